@@ -1,0 +1,112 @@
+import type { DiscoveredContent } from './content';
+
+export type ModelRole = 'reasoning' | 'coding' | 'fast';
+
+export interface AgentModelSelection {
+  provider: string;
+  id: string;
+  source: 'platform' | 'byok';
+  providerId?: string;
+}
+
+export interface AgentCard {
+  name: string;
+  description: string;
+  avatar_url: string;
+  version: string;
+  capabilities: { streaming: boolean; pushNotifications: boolean };
+  skills: { id: string; name: string }[];
+  defaultInputModes: string[];
+  defaultOutputModes: string[];
+}
+
+export interface AgentConfig {
+  is_public: boolean;
+  auto_approve_receive: string[];
+  auto_approve_send: string[];
+  contacts: string[];
+  use_user_contacts: boolean;
+  thread_mode: 'main' | 'per_task' | 'per_contact';
+  discoverable_by: string[];
+  target_machine_id: string;
+  share_channel_handles: boolean;
+  models: Partial<Record<ModelRole, AgentModelSelection>> | null;
+  daily_budget_usd?: number;
+  disabled_skills: string[];
+  disabled_hooks: string[];
+  disabled_mcp_servers: string[];
+  disabled_plugins: string[];
+}
+
+export interface AgentProject {
+  thread_id: string;
+  workspace_path: string;
+  machine_id: string;
+  machine_name: string;
+}
+
+export interface AgentDocsState {
+  soul_md: string;
+  identity_md: string;
+  docsAvailable: boolean;
+  docsError?: string;
+}
+
+export interface AgentRecord extends AgentDocsState {
+  slug: string;
+  card: AgentCard;
+  config: AgentConfig;
+  project: AgentProject;
+  updated_at?: string;
+  execution_mode?: string;
+  external_runtime?: unknown;
+}
+
+export interface AgentSchedule {
+  id: string;
+  name: string;
+  instruction: string;
+  schedule_type: string;
+  cron_expression?: string;
+  execute_at?: string;
+  timezone: string;
+  status: string;
+  enabled: boolean;
+  next_run?: string;
+  last_run?: string;
+  run_count: number;
+  last_error?: string;
+  thread_id?: string;
+}
+
+export interface ScheduleRun {
+  run_id: string;
+  job_id: string;
+  job_name: string;
+  status: string;
+  summary?: string;
+  error?: string;
+  started_at_ms?: number;
+  ended_at_ms?: number;
+}
+
+/** A messaging account of an agent; the agent's channel settings fill in the rest. */
+export type ChannelConfig = Record<string, unknown>;
+
+export type AgentEditorTab =
+  'persona' | 'channels' | 'schedules' | 'skills' | 'mcp' | 'hooks' | 'permissions' | 'plugins';
+
+export interface AgentEditorTabContent extends Partial<DiscoveredContent> {
+  tab: AgentEditorTab;
+  agent: AgentRecord;
+  channels?: ChannelConfig[];
+  schedules?: AgentSchedule[];
+  schedulesError?: string;
+}
+
+export interface AgentFullData extends DiscoveredContent {
+  agent: AgentRecord;
+  channels: ChannelConfig[];
+  schedules: AgentSchedule[];
+  schedulesError?: string;
+}

@@ -1,0 +1,188 @@
+/** Records that cross the desktop bridge and belong to the shell itself. */
+
+export interface AuthCallbackPayload {
+  id: string;
+  success: boolean;
+  userId?: string;
+  requiresSecureStorageApproval?: boolean;
+}
+
+export interface FirstPartyAuthResult {
+  success: boolean;
+  error?: string;
+  retryAfterSeconds?: number;
+  emailConfirmationRequired?: boolean;
+  passwordConfirmationRequired?: boolean;
+}
+
+export interface DocumentTaskLink {
+  dealId: string;
+  taskRef: string;
+}
+
+export interface SessionOpenPayload {
+  id: string;
+  threadId: string | null;
+  requestId?: string;
+  publicationId?: string;
+  documentTask?: DocumentTaskLink;
+  receivedAt: string;
+}
+
+export type BillingReturnPayload = { id: string; receivedAt: string } | { source: 'tax-review' };
+
+export interface UpdaterStatus {
+  state: 'idle' | 'checking' | 'available' | 'not-available' | 'downloading' | 'downloaded' | 'error';
+  version?: string;
+  releaseNotes?: string;
+  percent?: number;
+  message?: string;
+}
+
+export interface A2AMessageContextMenuRequest {
+  messageId: string;
+  copyText: string;
+  selectedText: string;
+  replyLabel: string | null;
+}
+
+export interface NetworkCause {
+  code?: string;
+  errno?: number;
+  syscall?: string;
+  target?: 'kavu_api';
+}
+
+/** What a report may say about an error: never its message. */
+export interface SafeErrorDetails {
+  name: string;
+  code?: string;
+  frames?: string[];
+  network_causes?: NetworkCause[];
+}
+
+export interface UiDiagnosticReport extends Partial<SafeErrorDetails> {
+  event: string;
+  source?: string;
+  status?: number;
+}
+
+export interface ProductAnalyticsSendRequest {
+  requestId: string;
+  token: string;
+  body: string;
+}
+
+export interface ApiFetchRequest {
+  path: string;
+  method?: string;
+  headers?: Record<string, string>;
+  body?: string;
+}
+
+export interface ApiFetchResponse {
+  status: number;
+  statusText: string;
+  headers: Record<string, string>;
+  body: string;
+  bodyBase64?: string;
+}
+
+export interface UploadFileRequest {
+  path: string;
+  fieldName: string;
+  fileName: string;
+  mimeType: string;
+  data: ArrayBuffer | Uint8Array;
+}
+
+export interface TextFileSaveRequest {
+  defaultPath: string;
+  content: string;
+}
+
+export interface ReceiptDocumentRequest {
+  html: string;
+  defaultPath: string;
+}
+
+export interface AttachmentDownloadRequest {
+  uri: string;
+  filename?: string;
+}
+
+export interface AttachmentPreviewRequest {
+  uri: string;
+  variant?: 'original' | 'thumbnail';
+}
+
+export interface AttachmentPreview {
+  dataBase64: string;
+  mimeType: string;
+}
+
+/** The offline copy of the agent-to-agent conversation list; the records are the page's own. */
+export interface A2AListSnapshot {
+  conversations: Record<string, unknown>[];
+  pendingCount: number;
+}
+
+export interface BackgroundBridgeControlRequest {
+  action: 'status' | 'enable' | 'start' | 'stop' | 'disable';
+  autoStart?: boolean;
+}
+
+export interface BackgroundBridgeStatus extends Record<string, unknown> {
+  enabled?: boolean;
+  paused?: boolean;
+  running?: boolean;
+  owner?: string;
+  status?: string;
+  error?: string;
+  warning?: string;
+}
+
+export interface BackgroundBridgeIssue {
+  userId: string;
+  message: string;
+}
+
+export type ChannelBridgeState = 'connecting' | 'qr' | 'connected' | 'error' | 'stopped';
+
+export interface ChannelBridgeStatus {
+  accountId: string;
+  status: ChannelBridgeState;
+  pid?: number;
+  startedAt?: number;
+  error?: string;
+  connectedJid?: string;
+  connectedName?: string;
+}
+
+export interface ChannelBridgeQrEvent {
+  accountId: string;
+  qr: string;
+}
+
+export interface ChannelBridgeStatusEvent {
+  accountId: string;
+  status: ChannelBridgeState;
+  error?: string;
+  connectedJid?: string;
+  connectedName?: string;
+}
+
+/** A pending approval outside any conversation: a local agent asks to connect, or a payment needs setting up. */
+export interface PendingSystemRequest {
+  id: string;
+  kind: 'local_agent_connection' | 'wallet_user_action' | string;
+  description?: string;
+  tool_input?: Record<string, unknown>;
+}
+
+export interface SystemRequestResolution {
+  request_id: string;
+  status: string;
+}
+
+export type ConnectionEvent = { type: string } & Record<string, unknown>;

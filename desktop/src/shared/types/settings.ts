@@ -1,0 +1,48 @@
+import type { ModelRole } from './agent';
+
+/** A model-provider entry. API keys never sit in it; they live in the system's credential store. */
+export interface ProviderConfig {
+  id: string;
+  provider: string;
+  label?: string;
+  baseUrl?: string;
+  defaultModel?: string;
+  platform?: string;
+  azureEndpoint?: string;
+  apiVersion?: string;
+  verifySsl?: boolean;
+}
+
+export interface RoleAssignment {
+  providerId: string;
+  model?: string;
+}
+
+export interface LlmSettings {
+  providers: Record<string, ProviderConfig>;
+  activeProviderId: string | null;
+  roleOverrides: Partial<Record<ModelRole, RoleAssignment>> & Record<string, RoleAssignment | undefined>;
+}
+
+export interface LlmSettingsView extends LlmSettings {
+  providerApiKeyStatus: Record<string, boolean>;
+  platformProviders: unknown[];
+  platformCatalog?: { groups?: unknown[] } & Record<string, unknown>;
+  providerModelDefaults: Record<string, unknown>;
+}
+
+export interface ConnectionTestResult {
+  ok: boolean;
+  error?: string;
+}
+
+export interface ConnectionTestOptions {
+  apiKey?: string;
+  model?: string;
+  baseUrl?: string;
+}
+
+export interface McpConfigOptions {
+  workspaceId?: string;
+  ensureUserRoot?: boolean;
+}
