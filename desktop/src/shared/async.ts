@@ -1,0 +1,45 @@
+/** Runs one operation a key at a time; callers that come meanwhile share its outcome. */
+export function singleFlight<Key, Result>(): (key: Key, run: () => Promise<Result>) => Promise<Result> {
+  const flights = new Map<Key, Promise<Result>>();
+  return (key, run) => {
+    const current = flights.get(key);
+    if (current) return current;
+    const flight = run().finally(() => {
+      if (flights.get(key) === flight) flights.delete(key);
+    });
+    flights.set(key, flight);
+    return flight;
+  };
+}
+
+/** Numbers requests so that only the newest one's answer counts: `const isCurrent = begin(); await …; if (!isCurrent()) return;` */
+export function newestWins(): { begin: () => () => boolean; cancel: () => void } {
+  let newest = 0;
+  return {
+    begin: () => {
+      newest += 1;
+      const mine = newest;
+      return () => mine === newest;
+    },
+    cancel: () => {
+      newest += 1;
+    },
+  };
+}
+
+/** Runs the work of one key in the order it was queued; a failure does not stop what comes after it. */
+export function keyedQueue<Key>(): <Result>(key: Key, work: () => Promise<Result>) => Promise<Result> {
+  const tails = new Map<Key, Promise<unknown>>();
+  return (key, work) => {
+    const result = (tails.get(key) ?? Promise.resolve()).then(work, work);
+    const tail = result.then(
+      () => undefined,
+      () => undefined,
+    );
+    tails.set(key, tail);
+    void tail.then(() => {
+      if (tails.get(key) === tail) tails.delete(key);
+    });
+    return result;
+  };
+}
