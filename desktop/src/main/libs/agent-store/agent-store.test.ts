@@ -1,0 +1,145 @@
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer, type IncomingMessage, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { AgentCard, AgentConfig } from '../../../shared/types';
+
+const world = vi.hoisted(() => ({ url: '', home: '', user: 'aaaaaaaaaaaaaaaaaaaaaaaa' as string | null }));
+
+vi.mock('../../config', () => ({
+  get BACKEND_URL() {
+    return world.url;
+  },
+}));
+vi.mock('../auth', () => ({
+  getAuthHeader: async () => ({ Authorization: 'Bearer t' }),
+  getSafeUserId: async () => world.user,
+  currentUserId: async () => world.user,
+}));
+vi.mock('../system-info', () => ({ getMachineId: () => 'here', getMachineName: () => 'desk-here' }));
+vi.mock('../workspace-paths', () => ({ resolveUsersBase: () => join(world.home, '.kavu', 'users') }));
+vi.mock('../backend-client', () => ({ getUserConfig: async () => ({}) }));
+vi.mock('../../../platform', () => ({ app: { isPackaged: false }, system: {} }));
+
+const store = await import('.');
+
+type Answer = { status?: number; body?: unknown; hangUp?: boolean };
+const requests: { method: string; path: string; body: Record<string, unknown> }[] = [];
+let answer: (method: string, path: string) => Answer = () => ({});
+let server: Server;
+
+async function readBody(request: IncomingMessage): Promise<Record<string, unknown>> {
+  let text = '';
+  for await (const chunk of request) text += chunk;
+  return text ? JSON.parse(text) : {};
+}
+
+beforeAll(async () => {
+  server = createServer(async (request, response) => {
+    const { method = '', url = '' } = request;
+    requests.push({ method, path: url, body: await readBody(request) });
+    const { status = 200, body = {}, hangUp } = answer(method, url);
+    if (hangUp) request.socket.destroy();
+    else response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body));
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  world.url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+});
+
+afterAll(() => server.close());
+
+beforeEach(() => {
+  if (world.home) rmSync(world.home, { recursive: true, force: true });
+  world.home = mkdtempSync(join(tmpdir(), 'kavu-agents-'));
+  world.user = 'aaaaaaaaaaaaaaaaaaaaaaaa';
+  requests.length = 0;
+  answer = () => ({});
+});
+
+const folder = (slug: string) => join(world.home, '.kavu', 'users', 'aaaaaaaaaaaaaaaaaaaaaaaa', 'agents', slug);
+const card = { name: 'Ada' } as AgentCard;
+const config = {} as AgentConfig;
+const sent = () => requests.map(({ method, path }) => `${method} ${path}`);
+
+test('a new agent gets its folder, documents and memory; seeding never rewrites them', async () => {
+  answer = (method, path) =>
+    path.endsWith('/docs')
+      ? { body: { soul_md: 'brave' } }
+      : { status: method === 'POST' ? 201 : 200, body: { slug: 'ada', name: 'Ada' } };
+  const agent = await store.createAgent('ada', card, config, undefined, '\n\n brave \n', '  ');
+  expect(agent).toMatchObject({ slug: 'ada', card: { name: 'Ada' }, soul_md: 'brave', docsAvailable: true });
+  expect(agent.project.workspace_path).toBe(join(folder('ada'), 'workspace'));
+  expect(readFileSync(join(folder('ada'), 'SOUL.md'), 'utf8')).toBe('brave\n');
+  expect(readFileSync(join(folder('ada'), 'IDENTITY.md'), 'utf8')).toMatch(/^# Who you are/);
+  expect(readFileSync(join(folder('ada'), 'memory', 'MEMORY.md'), 'utf8')).toBe('# Memory\n\n');
+  writeFileSync(join(folder('ada'), 'SOUL.md'), 'mine');
+  await store.ensureLocalAgentFilesReady(' ada ');
+  expect(readFileSync(join(folder('ada'), 'SOUL.md'), 'utf8')).toBe('mine');
+});
+
+test('a refused or half-done creation removes only the folder that it made', async () => {
+  answer = () => ({ status: 422, body: { detail: 'Name is taken' } });
+  await expect(store.createAgent('ada', card, config)).rejects.toThrow('Name is taken');
+  expect(existsSync(folder('ada'))).toBe(false);
+
+  mkdirSync(join(folder('ada'), 'workspace'), { recursive: true });
+  writeFileSync(join(folder('ada'), 'workspace', 'old.txt'), 'work of years');
+  mkdirSync(join(folder('ada'), 'SOUL.md'));
+  answer = () => ({});
+  await expect(store.createAgent('ada', card, config)).rejects.toThrow(/server-side agent was rolled back/);
+  expect(sent()).toContain('DELETE /api/agents/ada');
+  expect(existsSync(join(folder('ada'), 'workspace', 'old.txt'))).toBe(true);
+});
+
+test('a rename whose documents cannot be saved is undone on both sides', async () => {
+  mkdirSync(folder('ada'), { recursive: true });
+  answer = (method, path) => {
+    if (method === 'PUT') return { status: 500, body: 'disk full' };
+    return { body: path.endsWith('/docs') ? { soul_md: 'old' } : { slug: 'ada', name: 'Ada' } };
+  };
+  const update = store.updateAgent('ada', card, config, 'v1', 'bea', undefined, 'new');
+  await expect(update).rejects.toThrow(/Structured changes were rolled back/);
+  expect(requests.filter(({ method }) => method === 'PATCH').map(({ path, body }) => [path, body.slug])).toEqual([
+    ['/api/agents/ada', 'bea'],
+    ['/api/agents/bea', 'ada'],
+  ]);
+  expect(readdirSync(join(folder('ada'), '..'))).toEqual(['ada']);
+});
+
+test('an outage is not an empty list, and leaves an agent its thread', async () => {
+  answer = () => ({ status: 503, body: { message: 'Down for a moment' } });
+  await expect(store.getAll()).rejects.toThrow('Down for a moment');
+  expect(await store.ensureDedicatedThread('ada')).toBeNull();
+  expect(sent()).toEqual(['GET /api/agents', 'GET /api/agents/ada']);
+  world.user = null;
+  await expect(store.getAll()).rejects.toThrow('[agents] Missing user_id for local storage path');
+});
+
+test.each(['..', '../x', 'a/b', '.', ''])('the slug %j names no folder', async (slug) => {
+  await expect(store.getDefaultWorkspacePath(slug)).rejects.toThrow();
+});
+
+test('concurrent preparations share one run; a failed one can be tried again', async () => {
+  answer = () => ({ status: 404 });
+  const both = await Promise.allSettled([
+    store.ensureLocalAgentFilesReady('ada'),
+    store.ensureLocalAgentFilesReady('ada'),
+  ]);
+  expect(both.map((result) => result.status)).toEqual(['rejected', 'rejected']);
+  expect(requests).toHaveLength(1);
+  answer = () => ({ body: { slug: 'ada' } });
+  await store.ensureLocalAgentFilesReady('ada');
+  expect(existsSync(join(folder('ada'), 'SOUL.md'))).toBe(true);
+});
+
+test.each([
+  ['.', 'agents'],
+  ['agents/../agents', 'ada'],
+])('browsing %s shows what is there', async (path, first) => {
+  mkdirSync(folder('ada'), { recursive: true });
+  const listing = await store.listFiles('any', path);
+  expect([listing.path, listing.files[0]]).toEqual([path, { name: first, type: 'dir' }]);
+  await expect(store.listFiles('any', '../..')).rejects.toThrow('Path traversal not allowed');
+});

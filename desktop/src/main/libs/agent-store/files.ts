@@ -1,0 +1,51 @@
+/** Browsing the signed-in user's folder. Nothing outside it is listed or read. */
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync } from 'node:fs';
+import { isAbsolute, join, relative, resolve } from 'node:path';
+import { system } from '../../../platform';
+import { reportHandled } from '../../../shared/report-handled';
+import type { AgentFileListing, FileNode } from '../../../shared/types';
+import { getAgentsDir, resolveUserRootForSlug } from './folders';
+
+async function confine(slug: string, relPath: string): Promise<{ root: string; target: string }> {
+  const root = await resolveUserRootForSlug(slug);
+  const target = resolve(root, relPath);
+  const inside = relative(root, target);
+  if (inside.startsWith('..') || isAbsolute(inside)) throw new Error('Path traversal not allowed');
+  return { root, target };
+}
+
+export async function listFiles(slug: string, relPath = '.'): Promise<AgentFileListing> {
+  const { root, target } = await confine(slug, relPath);
+  if (!statSync(target, { throwIfNoEntry: false })?.isDirectory()) throw new Error('Directory not found');
+  return { root, path: relPath, files: listDir(target) };
+}
+
+/** The visible entries of a folder: folders first, each kind by name. */
+export function listDir(folder: string): FileNode[] {
+  if (!existsSync(folder)) return [];
+  const nodes = readdirSync(folder, { withFileTypes: true })
+    .filter((entry) => !entry.name.startsWith('.'))
+    .map((entry): FileNode => {
+      if (entry.isDirectory()) return { name: entry.name, type: 'dir' };
+      return { name: entry.name, type: 'file', size: statSync(join(folder, entry.name)).size };
+    });
+  return nodes.sort((a, b) => (a.type === b.type ? a.name.localeCompare(b.name) : a.type === 'dir' ? -1 : 1));
+}
+
+export async function readFile(slug: string, relPath: string): Promise<string> {
+  const { target } = await confine(slug, relPath);
+  if (!existsSync(target)) throw new Error('File not found');
+  return readFileSync(target, 'utf8');
+}
+
+/** Opens the agents folder in the system's file manager; the outcome is only logged. */
+export async function openFolder(): Promise<void> {
+  try {
+    const folder = await getAgentsDir();
+    mkdirSync(folder, { recursive: true });
+    await system.openPath(folder);
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/libs/agent-store/files:1');
+    console.error('[agents] Failed to open agents folder:', error);
+  }
+}

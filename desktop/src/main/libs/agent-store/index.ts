@@ -1,0 +1,32 @@
+export {
+  createDedicatedThread,
+  ensureDedicatedThread,
+  ensureDefaultAgentMachineBound,
+  getLocalAgentWorkspacePath,
+  getLocalAgentWorkspaceTarget,
+  resolveConfiguredUserScopeWorkspaceId,
+} from './binding';
+export * from './editor';
+export { listDir, listFiles, openFolder, readFile } from './files';
+export {
+  agentDir,
+  ensureDir,
+  ensureLocalWorkspace,
+  getAgentsDir,
+  getDefaultWorkspacePath,
+  getUserRoot,
+  isValidSlug,
+} from './folders';
+export { ensureAgentDocs, ensureUserDocs } from './local-documents';
+export { fetchAgentDocs, fetchAgentDocsBestEffort, writeAgentDoc } from './persona-documents';
+export { fetchStructuredAgentState, getAll, readAgent } from './read';
+export { ensureLocalAgentFilesReady, localAgentFilesAlreadyComplete } from './readiness';
+export { mapServerAgent, validateCard, validateConfig } from './records';
+export {
+  ensureDefaultAgentProjectBound,
+  pullFromServer,
+  startAgentFileSync,
+  syncAgentToServer,
+  syncToServer,
+} from './sync';
+export { createAgent, deleteAgent, updateAgent, updateAgentConfig } from './write';

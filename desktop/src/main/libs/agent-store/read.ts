@@ -1,0 +1,61 @@
+/** Reading agents from the service; each one that is listed gets its local folders. */
+import { mkdirSync } from 'node:fs';
+import { responseErrorMessage } from '../../../shared/api-errors';
+import { reportHandled } from '../../../shared/report-handled';
+import type { AgentRecord } from '../../../shared/types';
+import { agentsDirIn, ensureWorkspaceIn, getUserRoot } from './folders';
+import { EMPTY_AGENT_DOCS_STATE, fetchAgentDocsBestEffort } from './persona-documents';
+import { type MappedAgent, mapServerAgent } from './records';
+import { agentPath, backendFetch } from './request';
+
+export type StructuredAgentState = Pick<MappedAgent, 'card' | 'config' | 'project' | 'updated_at'> & { slug: string };
+
+/** The user's agents, by name. Fails when the list cannot be had, so that nobody takes an outage for "no agents". */
+export async function getAll(): Promise<AgentRecord[]> {
+  const userRoot = await getUserRoot();
+  mkdirSync(agentsDirIn(userRoot), { recursive: true });
+  const reply = await backendFetch('/api/agents');
+  if (!reply.ok) throw new Error(await responseErrorMessage(reply, 'Failed to load agents'));
+  const body = (await reply.json()) as { agents?: unknown } | null;
+  const listed = Array.isArray(body?.agents) ? (body.agents as Record<string, unknown>[]) : [];
+  const agents = listed.flatMap((serverAgent): AgentRecord[] => {
+    const slug = serverAgent?.slug;
+    if (typeof slug !== 'string' || !slug) return [];
+    try {
+      const mapped = mapServerAgent(serverAgent, ensureWorkspaceIn(userRoot, slug));
+      return [{ slug, ...mapped, ...EMPTY_AGENT_DOCS_STATE }];
+    } catch (error) {
+      reportHandled(error, 'desktop/src/main/libs/agent-store/read:1');
+      return [];
+    }
+  });
+  return agents.sort((a, b) => a.card.name.localeCompare(b.card.name));
+}
+
+/** One agent with its persona documents, or null when it cannot be read. */
+export async function readAgent(slug: string): Promise<AgentRecord | null> {
+  try {
+    const reply = await backendFetch(agentPath(slug));
+    return reply.ok ? await buildLocalAgentFromServer(slug, await reply.json()) : null;
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/libs/agent-store/read:2');
+    console.error(`[agents] Failed to read agent ${slug} from API:`, error);
+    return null;
+  }
+}
+
+/** One agent without its documents, or null when the service refuses; a lost connection is a failure. */
+export async function fetchStructuredAgentState(slug: string): Promise<StructuredAgentState | null> {
+  const userRoot = await getUserRoot();
+  const reply = await backendFetch(agentPath(slug));
+  if (!reply.ok) return null;
+  const { card, config, project, updated_at } = mapServerAgent(await reply.json(), ensureWorkspaceIn(userRoot, slug));
+  return { slug, card, config, project, updated_at };
+}
+
+/** The record of an agent that a request returned. */
+export async function buildLocalAgentFromServer(slug: string, serverAgent: unknown): Promise<AgentRecord> {
+  const userRoot = await getUserRoot();
+  const { card, config, project, updated_at } = mapServerAgent(serverAgent, ensureWorkspaceIn(userRoot, slug));
+  return { slug, card, config, project, updated_at, ...(await fetchAgentDocsBestEffort(slug)) };
+}
