@@ -166,3 +166,7 @@ export type SessionMessage =
   | SystemInterruptMessage
   | SystemInterruptResponseMessage
   | ResultMessage;
+
+/** Whether an agent is at work in the session. */
+export const isSessionActive = (status: SessionStatus | null | undefined): boolean =>
+  status === 'running' || status === 'syncing';

@@ -1,0 +1,53 @@
+/** Small HTTP servers for this machine alone: sign-in callbacks and development tools. */
+import { createServer, type IncomingMessage, type RequestListener, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+
+const BODY_LIMIT = 64 * 1024;
+
+/** The whole request body as text; fails with "Request body is too large" beyond the limit. */
+export async function readBoundedBody(request: IncomingMessage, limit = BODY_LIMIT): Promise<string> {
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of request) {
+    size += (chunk as Buffer).length;
+    if (size > limit) throw new Error('Request body is too large');
+    chunks.push(chunk as Buffer);
+  }
+  return Buffer.concat(chunks).toString('utf8');
+}
+
+/** Answers with JSON, or with the headers alone when there is no value. */
+export function answerJson(
+  response: ServerResponse,
+  status: number,
+  value?: unknown,
+  headers: Record<string, string> = {},
+): void {
+  response.writeHead(status, { 'Content-Type': 'application/json', ...headers });
+  response.end(value === undefined ? undefined : JSON.stringify(value));
+}
+
+export interface LoopbackServer {
+  readonly port: number;
+  /** Takes no new connections and resolves when the accepted requests have been answered. */
+  close(): Promise<void>;
+}
+
+/** Listens on 127.0.0.1; port 0 lets the system choose one. Fails when the port is taken. */
+export function listenOnLoopback(handler: RequestListener, port = 0): Promise<LoopbackServer> {
+  const server = createServer(handler);
+  return new Promise((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(port, '127.0.0.1', () => {
+      server.off('error', reject);
+      resolve({
+        port: (server.address() as AddressInfo).port,
+        close: () =>
+          new Promise((closed) => {
+            server.close(() => closed());
+            server.closeIdleConnections();
+          }),
+      });
+    });
+  });
+}
