@@ -1,0 +1,66 @@
+import { createHash } from 'node:crypto';
+import { reportHandled } from '../../../shared/report-handled';
+
+export interface TokenPayload {
+  [claim: string]: unknown;
+  sub?: string;
+  user_id?: string;
+  /** Names the user's local folders and databases. */
+  safe_user_id?: string;
+  client_id?: string;
+  session_id?: string;
+  email?: string;
+  /** Seconds since 1970. */
+  exp?: number;
+  iss?: string;
+}
+
+/** A token this close to its end counts as expired, so that a request never leaves with one that dies on the way. */
+export const REFRESH_LEAD_MS = 300_000;
+
+const TEXT_CLAIMS = ['sub', 'user_id', 'safe_user_id', 'client_id', 'session_id', 'email', 'iss'] as const;
+
+/**
+ * Decodes the claims of an access token; the service alone judges its signature. `safe_user_id` becomes part of
+ * paths, so a token's own value counts only when it cannot be anything but a plain name.
+ */
+export function parseTokenPayload(token: string): TokenPayload | null {
+  const claims = decodeClaims(token);
+  if (!claims) return null;
+  const payload: TokenPayload = { ...claims };
+  for (const claim of TEXT_CLAIMS) if (typeof payload[claim] !== 'string' || !payload[claim]) delete payload[claim];
+  if (typeof payload.exp !== 'number' || !Number.isFinite(payload.exp)) delete payload.exp;
+
+  payload.user_id ??= payload.sub;
+  payload.client_id ??= payload.session_id ?? payload.sub;
+  if (!/^[\w-]+$/.test(payload.safe_user_id ?? '')) payload.safe_user_id = safeUserId(payload.user_id);
+  return payload;
+}
+
+function safeUserId(userId: string | undefined): string | undefined {
+  return userId && createHash('sha256').update(userId).digest('hex').slice(0, 24);
+}
+
+function decodeClaims(token: string): Record<string, unknown> | null {
+  const segment = typeof token === 'string' ? token.split('.')[1] : undefined;
+  if (!segment) return null;
+  try {
+    const claims: unknown = JSON.parse(Buffer.from(segment, 'base64url').toString('utf8'));
+    return claims && typeof claims === 'object' && !Array.isArray(claims) ? (claims as Record<string, unknown>) : null;
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/libs/auth/token-payload:1');
+    return null;
+  }
+}
+
+/** When the token needs a refresh, in milliseconds since 1970; null without an end. */
+export function refreshDueAt(token: string): number | null {
+  const exp = parseTokenPayload(token)?.exp;
+  return exp === undefined ? null : exp * 1000 - REFRESH_LEAD_MS;
+}
+
+/** A token that cannot be decoded or names no end counts as expired. */
+export function isTokenValid(token: string): boolean {
+  const due = refreshDueAt(token);
+  return due !== null && Date.now() <= due;
+}
