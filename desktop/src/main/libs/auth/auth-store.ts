@@ -116,7 +116,10 @@ async function decryptAuthState(encrypted: string): Promise<AuthState> {
   } catch (error) {
     reportHandled(error, 'desktop/src/main/libs/auth/auth-store:5');
     // Only the kind of the error: the message of a parse failure quotes the decrypted text.
-    console.error('[auth] Failed to decrypt persisted auth state:', error instanceof Error ? error.name : 'unknown error');
+    console.error(
+      '[auth] Failed to decrypt persisted auth state:',
+      error instanceof Error ? error.name : 'unknown error',
+    );
     return {};
   }
 }

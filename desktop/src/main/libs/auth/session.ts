@@ -274,7 +274,10 @@ async function storeSession(accessToken: string, refreshToken: string, reason: S
       throw error;
     }
     // The old refresh token is spent: the new pair must serve this run even where it cannot be written.
-    console.error('[auth] Refreshed session could not be written:', error instanceof Error ? error.name : 'unknown error');
+    console.error(
+      '[auth] Refreshed session could not be written:',
+      error instanceof Error ? error.name : 'unknown error',
+    );
   }
   if (overtaken()) return false;
 
@@ -291,26 +294,25 @@ export async function clearSession(reason: ClearReason = 'logout'): Promise<void
   const expired = reason === 'refresh_failed';
   if (user && !expired) await cleanPreviousIdentity(user, reason);
 
-  // Nothing may wait between the clean-up and these lines: a sign-in that waited for it too comes right after.
+  // All at once, so that a sign-in which waited for the same clean-up cannot come in between.
   cachedAuthState = expired && user ? { lastUserId: user } : {};
   cachedToken = null;
   clearTimeout(refreshTimer);
-  const left = cachedAuthState;
-  await deleteAuthState();
-  if (left.lastUserId) {
-    try {
-      await writeAuthState(left);
-    } catch (error) {
-      reportHandled(error, 'desktop/src/main/libs/auth/session:7');
-    }
-  }
+  const written = forgetStoredSession(cachedAuthState);
   announce({ type: 'session-cleared', reason });
-
   if (expired && user) {
     cleanPreviousIdentity(user, 'refresh_failed').catch((error) => {
-      reportHandled(error, 'desktop/src/main/libs/auth/session:8');
+      reportHandled(error, 'desktop/src/main/libs/auth/session:7');
       console.error('[auth] Expired session cleanup failed:', error);
     });
   }
+  await written;
   console.info(`[auth] Session cleared from ${await storageMode()}`);
+}
+
+async function forgetStoredSession(left: AuthState): Promise<void> {
+  const deleted = deleteAuthState();
+  const kept = left.lastUserId ? writeAuthState(left) : undefined;
+  await deleted;
+  await kept?.catch((error) => reportHandled(error, 'desktop/src/main/libs/auth/session:8'));
 }
