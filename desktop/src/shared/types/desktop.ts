@@ -1,4 +1,5 @@
 /** Records that cross the desktop bridge and belong to the shell itself. */
+import type { NetworkCause } from '../../../../shared/diagnostics/network-error';
 
 export interface AuthCallbackPayload {
   id: string;
@@ -46,12 +47,7 @@ export interface A2AMessageContextMenuRequest {
   replyLabel: string | null;
 }
 
-export interface NetworkCause {
-  code?: string;
-  errno?: number;
-  syscall?: string;
-  target?: 'kavu_api';
-}
+export type { NetworkCause };
 
 /** What a report may say about an error: never its message. */
 export interface SafeErrorDetails {
