@@ -1,0 +1,32 @@
+import { fileURLToPath } from 'node:url';
+import { bridge, type Sender, type SenderFrame } from '../platform';
+import type { BridgeRequests, RequestChannel } from '../shared/bridge';
+import { getUIPath } from './pathResolver';
+
+/** The run mode, not the build: `npm run dev` sets it. */
+export const isDev = process.env.KAVU_MODE === 'development';
+
+/** Port of the server that gives the page in development mode. */
+export const DEV_PORT = 5173;
+
+type Handler<Channel extends RequestChannel> = (
+  sender: Sender,
+  ...args: Parameters<BridgeRequests[Channel]>
+) => ReturnType<BridgeRequests[Channel]> | Promise<ReturnType<BridgeRequests[Channel]>>;
+
+/** Registers the one handler of a request channel; only the application's own page gets through to it. */
+export function registerBridgeHandler<Channel extends RequestChannel>(channel: Channel, handler: Handler<Channel>) {
+  bridge.handle(channel, (sender: Sender, ...args: unknown[]) => {
+    validateEventFrame(sender.frame);
+    return handler(sender, ...(args as Parameters<BridgeRequests[Channel]>));
+  });
+}
+
+/** Returns for the application's own page; fails for every other frame. */
+export function validateEventFrame(frame: SenderFrame): void {
+  if (frame.url === null) throw new Error('Malicious event');
+  const { protocol, hostname, port, search, hash, href } = new URL(frame.url);
+  if (isDev && hostname === 'localhost' && port === String(DEV_PORT)) return;
+  const isOwnFile = protocol === 'file:' && !search && !hash && fileURLToPath(href) === getUIPath();
+  if (!isOwnFile) throw new Error('Malicious event');
+}
