@@ -1,0 +1,176 @@
+/**
+ * One function for each server event. They read the open store at once, so events leave in the order of the calls;
+ * after a sign-out there is no store, and what needs one is not sent.
+ */
+import type {
+  LocalAgentEvent,
+  PermissionRequest,
+  PromptResource,
+  SessionMessage,
+  SessionStatus,
+  SessionStatusReason,
+  StoredSession,
+} from '../../../shared/types';
+import { currentSessionStore } from '../session-runtime';
+import type { LiveSession, SessionStore } from '../session-store';
+import { broadcast } from './broadcast';
+
+/** Every stored session, newest update first. */
+export function broadcastSessionList(): void {
+  const store = currentSessionStore();
+  if (store) broadcast({ type: 'session.list', payload: { sessions: store.listSessions() } });
+}
+
+/** `queueItemId` is that of the start which made the session. */
+export function broadcastSessionCreated(sessionId: string, queueItemId?: string): void {
+  const session = currentSessionStore()?.getStoredSession(sessionId);
+  if (session) broadcast({ type: 'session.created', payload: { session, queueItemId } });
+}
+
+const statusFields = ({ title, isDefaultThread, cwd, workspaceId, agentSlug, permissionMode }: StoredSession) => ({
+  title: title || undefined,
+  isDefaultThread: isDefaultThread || undefined,
+  cwd,
+  workspaceId,
+  agentSlug,
+  permissionMode,
+});
+
+/** Reports a status; it does not store it. */
+export function broadcastSessionStatus(sessionId: string, status: SessionStatus, reason?: SessionStatusReason): void {
+  const stored = currentSessionStore()?.getStoredSession(sessionId);
+  broadcast({
+    type: 'session.status',
+    payload: { sessionId, status, reason, ...(stored && { ...statusFields(stored), updatedAt: stored.updatedAt }) },
+  });
+}
+
+const SHOWN_FIELDS = ['status', 'title', 'cwd', 'workspaceId', 'agentSlug', 'permissionMode', 'isDefaultThread'];
+
+/** Tells the page of an update that changes something it shows. */
+export function broadcastSessionSnapshotIfNeeded(
+  store: SessionStore,
+  sessionId: string,
+  updates: Partial<LiveSession>,
+): void {
+  if (!SHOWN_FIELDS.some((field) => field in updates)) return;
+  const stored = store.getStoredSession(sessionId);
+  if (!stored) return;
+  broadcast({ type: 'session.status', payload: { sessionId, status: stored.status, ...statusFields(stored) } });
+}
+
+export function broadcastStreamMessage(sessionId: string, message: SessionMessage): void {
+  broadcast({ type: 'stream.message', payload: { sessionId, message } });
+}
+
+export function broadcastSessionExecutionPhase(
+  sessionId: string,
+  phase: 'waking_workspaces' | null,
+  workspaceCount = 0,
+): void {
+  broadcast({
+    type: 'session.execution-phase',
+    payload: { sessionId, phase, workspaceCount: workspaceCount || undefined },
+  });
+}
+
+export function broadcastSessionUnavailable(sessionId: string, message: string): void {
+  broadcast({ type: 'session.unavailable', payload: { sessionId, message } });
+}
+
+export function broadcastPermissionRequest(
+  sessionId: string,
+  toolUseId: string,
+  toolName: string,
+  input: Record<string, unknown>,
+  questions?: unknown[],
+  kind = 'interrupt',
+  toolCallId?: string,
+): void {
+  const payload: PermissionRequest = { sessionId, toolUseId, toolName, input, questions, kind, toolCallId };
+  broadcast({ type: 'permission.request', payload });
+}
+
+/** Dismisses every open request of the session. */
+export function broadcastPermissionDismissed(sessionId: string): void {
+  broadcast({ type: 'permission.dismissed', payload: { sessionId } });
+}
+
+export function broadcastPermissionRequestDismissed(sessionId: string, toolUseId: string): void {
+  broadcast({ type: 'permission.dismissed', payload: { sessionId, toolUseId } });
+}
+
+const nonEmpty = (resources?: PromptResource[]) => (resources?.length ? resources : undefined);
+
+export function broadcastUserMessagePending(
+  sessionId: string,
+  content: string,
+  queueItemId?: string,
+  resources?: PromptResource[],
+): void {
+  broadcast({
+    type: 'stream.user_message_pending',
+    payload: { sessionId, content, queueItemId, resources: nonEmpty(resources) },
+  });
+}
+
+export function broadcastUserMessagePendingCleared(sessionId: string): void {
+  broadcast({ type: 'stream.user_message_pending_cleared', payload: { sessionId } });
+}
+
+export function broadcastUserPrompt(sessionId: string, prompt: string, queueItemId?: string): void {
+  broadcast({ type: 'stream.user_prompt', payload: { sessionId, prompt, queueItemId } });
+}
+
+export function broadcastToolProgress(sessionId: string, toolCallId: string, content: string, eventId: string): void {
+  broadcast({ type: 'stream.tool_progress', payload: { sessionId, toolCallId, content, eventId } });
+}
+
+export function broadcastA2AConversationUpdated(
+  sessionId: string,
+  conversationId: string,
+  messageId?: string,
+  status?: string,
+): void {
+  broadcast({ type: 'a2a.conversation_updated', payload: { sessionId, conversationId, messageId, status } });
+}
+
+const text = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined);
+
+/** `record` is the stream's own; without a local session id there is nothing to show it under. */
+export function broadcastLocalAgentEvent(sessionId: string, record: Record<string, unknown>): void {
+  const localSessionId = String(record.session_id ?? '').trim();
+  if (!localSessionId) return;
+  const event = (record.event ?? {}) as LocalAgentEvent['event'];
+  broadcast({
+    type: 'local_agent.event',
+    payload: {
+      eventId: text(record.event_id),
+      sessionId,
+      workspace: text(record.workspace),
+      localSessionId,
+      acpSessionId: text(record.acp_session_id),
+      agent: text(record.agent),
+      cwd: text(record.cwd) ?? text(event.cwd),
+      event,
+    },
+  });
+}
+
+/** Shows an accepted prompt before the service's own copy arrives, which replaces it by its queue item id. */
+export function broadcastConfirmedUserPromptFallback(
+  sessionId: string,
+  prompt: string,
+  queueItemId?: string,
+  resources?: PromptResource[],
+): void {
+  if (!queueItemId) return;
+  broadcastStreamMessage(sessionId, {
+    type: 'user_prompt',
+    uuid: `local-user-prompt:${queueItemId}`,
+    prompt,
+    queue_item_id: queueItemId,
+    resources: nonEmpty(resources),
+  });
+  broadcastUserPrompt(sessionId, prompt, queueItemId);
+}

@@ -1,0 +1,2 @@
+/** The standing stream of events that concern the user as a whole. */
+export { startUserEventStreamLoop, stopUserEventStreamLoop } from './loop';

@@ -1,0 +1,2 @@
+export function startUserEventStreamLoop(): void {}
+export function stopUserEventStreamLoop(): void {}
