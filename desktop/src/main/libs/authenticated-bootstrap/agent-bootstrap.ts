@@ -1,0 +1,59 @@
+import { reportHandled } from '../../../shared/report-handled';
+import type { AgentRecord } from '../../../shared/types';
+import {
+  ensureDefaultAgentMachineBound,
+  ensureLocalAgentFilesReady,
+  getAll,
+  syncLocalDesktopBridgeConfigs,
+} from '../agent-store';
+import { fetchDefaultThread } from '../backend-client';
+import { ensureDefaultUserScopeMachineId } from '../user-root-workspace';
+
+/** Makes the user's agents ready on this computer, one kind of work after the other. Never fails. */
+export async function runAuthenticatedDesktopBootstrap(prefix: string): Promise<void> {
+  try {
+    await ensureDefaultUserScopeMachineId();
+    await bindUnboundAgents(prefix);
+    const agents = (await getAll()).filter(isHosted);
+    await forAll(agents, `${prefix} Failed to seed local files for`, (agent) =>
+      ensureLocalAgentFilesReady(agent.slug, agent),
+    );
+    await forAll(agents, `${prefix} Failed to sync local desktop bridge configs for`, ({ slug }) =>
+      syncLocalDesktopBridgeConfigs(slug),
+    );
+    await forAll(agents, `${prefix} Failed to ensure main thread for`, ({ slug }) => fetchDefaultThread(slug));
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/libs/authenticated-bootstrap/agent-bootstrap:1');
+    console.error(`${prefix} Failed to ensure agent main threads:`, error);
+  }
+}
+
+async function bindUnboundAgents(prefix: string): Promise<void> {
+  try {
+    await ensureDefaultAgentMachineBound();
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/libs/authenticated-bootstrap/agent-bootstrap:2');
+    console.error(`${prefix} Failed to bind unbound agents:`, error);
+  }
+}
+
+/** An agent that runs elsewhere has no files here. */
+const isHosted = (agent: AgentRecord): boolean =>
+  agent.execution_mode !== 'external_runtime' && !agent.external_runtime;
+
+async function forAll(
+  agents: AgentRecord[],
+  failureText: string,
+  work: (agent: AgentRecord) => Promise<unknown>,
+): Promise<void> {
+  await Promise.all(
+    agents.map(async (agent) => {
+      try {
+        await work(agent);
+      } catch (error) {
+        reportHandled(error, 'desktop/src/main/libs/authenticated-bootstrap/agent-bootstrap:3');
+        console.error(`${failureText} ${agent.slug}:`, error);
+      }
+    }),
+  );
+}

@@ -1,0 +1,14 @@
+export {
+  findDeepLink,
+  handleDeepLink,
+  keepStartLink,
+  maybeProcessPendingDeepLink,
+  publishBillingReturn,
+  receiveDeepLink,
+} from './routing';
+export {
+  clearPendingSessionOpen,
+  getPendingSessionOpen,
+  publishSessionOpen,
+  resolveSessionLink,
+} from './session-open';

@@ -1,0 +1,14 @@
+import { isUuidText, uuidOfPlainLink } from './kavu-url';
+
+export interface RequestLinkTarget {
+  kind: 'request';
+  requestId: string;
+}
+
+export const isRequestId = isUuidText;
+
+/** Reads `kavu://requests/<approval request id>`. */
+export function parseRequestDeepLink(rawUrl: unknown): RequestLinkTarget | null {
+  const requestId = uuidOfPlainLink(rawUrl, 'requests');
+  return requestId ? { kind: 'request', requestId } : null;
+}
