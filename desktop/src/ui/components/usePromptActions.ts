@@ -1,0 +1,123 @@
+/**
+ * Where a typed prompt enters the system. One prompt is sent at a time; it goes to the session that was open when
+ * the user sent it, whatever happens while the sign-in is being checked, and text typed meanwhile stays.
+ */
+import { useMemo } from 'react';
+import { reportHandled } from '../../shared/report-handled';
+import type { ClientEvent, PromptResource } from '../../shared/types';
+import { isSessionActive } from '../../shared/types';
+import { withRequestId } from '../lib/action-id';
+import { errorText } from '../lib/error-text';
+import { type QueuedPrompt, useAppStore } from '../store/useAppStore';
+import { useAuthStore } from '../store/useAuthStore';
+
+export { isSessionActive, withRequestId };
+
+export const DEFAULT_ALLOWED_TOOLS = 'Read,Edit,Bash';
+
+type SendEvent = (event: ClientEvent) => void;
+
+const NO_PROMPTS: QueuedPrompt[] = [];
+let isSending = false;
+
+/** Sends the composer's prompt; true when an event went out. */
+export async function sendPrompt(
+  sendEvent: SendEvent,
+  { resources, newSession = false }: { resources?: PromptResource[]; newSession?: boolean } = {},
+): Promise<boolean> {
+  const { prompt, activeSessionId, pendingStart } = useAppStore.getState();
+  if (isSending || pendingStart || (!prompt.trim() && !resources?.length)) return false;
+  isSending = true;
+  try {
+    await useAuthStore.getState().getAuthHeader();
+    useAppStore.getState().setGlobalError(null);
+    const sent = await withRequestId('chat-send', (actionId) => {
+      const item: QueuedPrompt = {
+        id: crypto.randomUUID(),
+        content: prompt,
+        source: 'user_message',
+        confirmed: false,
+        ...(resources?.length ? { resources } : {}),
+      };
+      return activeSessionId && !newSession
+        ? continueSession(sendEvent, activeSessionId, item, actionId)
+        : startSession(sendEvent, item, actionId);
+    });
+    const store = useAppStore.getState();
+    if (sent && store.prompt === prompt) store.setPrompt('');
+    return sent;
+  } catch (error) {
+    reportHandled(error, 'desktop/src/ui/components/usePromptActions:1');
+    useAppStore.getState().setGlobalError(errorText(error, 'Authentication required. Please sign in.'));
+    return false;
+  } finally {
+    isSending = false;
+  }
+}
+
+function continueSession(sendEvent: SendEvent, sessionId: string, item: QueuedPrompt, actionId: string): boolean {
+  const store = useAppStore.getState();
+  if (!store.sessions[sessionId]) return false;
+  store.setQueuedPrompt(sessionId, item);
+  const { id: queueItemId, content: prompt, resources } = item;
+  sendEvent({ type: 'session.continue', payload: { sessionId, prompt, queueItemId, resources, actionId } });
+  return true;
+}
+
+function startSession(sendEvent: SendEvent, item: QueuedPrompt, actionId: string): boolean {
+  const store = useAppStore.getState();
+  const { agentSlug, cwd, draftWorkspaceId, draftPermissionMode } = store;
+  if (!agentSlug.trim()) {
+    store.setGlobalError('Agent is required to start a session.');
+    return false;
+  }
+  if (store.activeSessionId) store.setActiveSessionId(null);
+  store.setPendingStart(true, item);
+  sendEvent({
+    type: 'session.start',
+    payload: {
+      prompt: item.content,
+      cwd: cwd.trim() || undefined,
+      workspaceId: draftWorkspaceId ?? undefined,
+      allowedTools: DEFAULT_ALLOWED_TOOLS,
+      agentSlug,
+      permissionMode: draftPermissionMode,
+      resources: item.resources,
+      queueItemId: item.id,
+      actionId,
+    },
+  });
+  return true;
+}
+
+export function usePromptActions(sendEvent: SendEvent) {
+  const prompt = useAppStore((state) => state.prompt);
+  const setPrompt = useAppStore((state) => state.setPrompt);
+  const status = useAppStore((state) => state.sessions[state.activeSessionId ?? '']?.status);
+  const queuedPrompts = useAppStore((state) => state.sessions[state.activeSessionId ?? '']?.queuedPrompts);
+
+  const actions = useMemo(
+    () => ({
+      handleSend: (resources?: PromptResource[]) => sendPrompt(sendEvent, { resources }),
+      handleStop: () => {
+        const sessionId = useAppStore.getState().activeSessionId;
+        if (sessionId) sendEvent({ type: 'session.stop', payload: { sessionId } });
+      },
+      /** The start card always begins a new session, whichever one is open behind it. */
+      handleStartFromModal: () => {
+        const { cwd, setGlobalError } = useAppStore.getState();
+        if (cwd.trim()) void sendPrompt(sendEvent, { newSession: true });
+        else setGlobalError('Working Directory is required to start a session.');
+      },
+    }),
+    [sendEvent],
+  );
+
+  return {
+    prompt,
+    setPrompt,
+    isRunning: isSessionActive(status),
+    queuedPrompts: queuedPrompts ?? NO_PROMPTS,
+    ...actions,
+  };
+}

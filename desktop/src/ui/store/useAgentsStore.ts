@@ -1,0 +1,144 @@
+/** The signed-in user's agents, which of them the agents view shows, and the draft of a new one. */
+import { create } from 'zustand';
+import { newestWins } from '../../shared/async';
+import { reportHandled } from '../../shared/report-handled';
+import type { AgentRecord } from '../../shared/types';
+import { versionedAgentAvatarUrl } from '../lib/agent-avatar-url';
+import { errorText } from '../lib/error-text';
+import { desktopBridge } from '../services/desktop-bridge';
+import { registerUserReset } from './user-reset';
+
+export type NewAgentDraft = Partial<AgentRecord> & { cloneSourceSlug?: string; cloneWarning?: string };
+
+interface AgentsState {
+  /** In the order that the last load gave them. */
+  agents: AgentRecord[];
+  /** A slug, "new" for the new-agent form, or nothing. */
+  selectedAgentSlug: string | null;
+  /** The tab that another screen asked the editor to open. */
+  pendingEditorTab: string | null;
+  newAgentDraft: NewAgentDraft | null;
+  loading: boolean;
+  saving: boolean;
+  error: string | null;
+  agentsLoaded: boolean;
+
+  loadAgents: (force?: boolean) => Promise<void>;
+  selectAgent: (slug: string | null, tab?: string) => void;
+  consumePendingEditorTab: () => string | null;
+  startNewAgent: (draft?: NewAgentDraft) => void;
+  cancelNewAgent: () => void;
+  deleteAgent: (slug: string) => Promise<void>;
+  cloneAgentToDraft: (slug: string) => Promise<void>;
+}
+
+export const useAgentsStore = create<AgentsState>()((set, get) => {
+  const loads = newestWins();
+  /** Replaced with each user, so that an answer meant for the one before is known. */
+  let owner = {};
+  let sharedLoad: Promise<void> | null = null;
+
+  registerUserReset(() => {
+    loads.cancel();
+    owner = {};
+    sharedLoad = null;
+    set(useAgentsStore.getInitialState(), true);
+  });
+
+  async function load(): Promise<void> {
+    const isCurrent = loads.begin();
+    set({ loading: true, error: null });
+    try {
+      const agents = (await agentsBridge().getAll()).map(withVersionedAvatar);
+      if (isCurrent()) set({ agents, loading: false, agentsLoaded: true });
+    } catch (error) {
+      reportHandled(error, 'desktop/src/ui/store/useAgentsStore:1');
+      if (isCurrent()) set({ loading: false, error: errorText(error, 'Failed to load agents') });
+    }
+  }
+
+  /** One change of an agent: `saving` while it runs, its failure as the store's error. */
+  async function save(failure: string, change: () => Promise<Partial<AgentsState>>): Promise<void> {
+    const mine = owner;
+    set({ saving: true, error: null });
+    try {
+      const result = await change();
+      if (mine === owner) set({ ...result, saving: false });
+    } catch (error) {
+      reportHandled(error, 'desktop/src/ui/store/useAgentsStore:2');
+      if (mine === owner) set({ saving: false, error: errorText(error, failure) });
+    }
+  }
+
+  return {
+    agents: [],
+    selectedAgentSlug: null,
+    pendingEditorTab: null,
+    newAgentDraft: null,
+    loading: false,
+    saving: false,
+    error: null,
+    agentsLoaded: false,
+
+    loadAgents: async (force = false) => {
+      if (force) return load();
+      if (get().agentsLoaded) return;
+      sharedLoad ??= load().finally(() => {
+        sharedLoad = null;
+      });
+      await sharedLoad;
+    },
+
+    selectAgent: (selectedAgentSlug, tab) => set({ selectedAgentSlug, pendingEditorTab: tab ?? null }),
+    consumePendingEditorTab: () => {
+      const { pendingEditorTab } = get();
+      if (pendingEditorTab) set({ pendingEditorTab: null });
+      return pendingEditorTab;
+    },
+    startNewAgent: (draft) => set({ selectedAgentSlug: 'new', newAgentDraft: draft ?? null, error: null }),
+    cancelNewAgent: () => set({ selectedAgentSlug: null, newAgentDraft: null, error: null, saving: false }),
+
+    deleteAgent: (slug) =>
+      save('Failed to delete agent', async () => {
+        await agentsBridge().delete(slug);
+        await load();
+        return { selectedAgentSlug: null };
+      }),
+
+    cloneAgentToDraft: (slug) =>
+      save('Failed to clone agent', async () => {
+        const { agent } = await agentsBridge().loadFull(slug);
+        return { selectedAgentSlug: 'new', newAgentDraft: copyOf(agent) };
+      }),
+  };
+});
+
+function agentsBridge() {
+  const bridge = desktopBridge()?.agents;
+  if (!bridge) throw new Error('Agents are available in the desktop application.');
+  return bridge;
+}
+
+function withVersionedAvatar(agent: AgentRecord): AgentRecord {
+  const avatarUrl = versionedAgentAvatarUrl(agent.card.avatar_url, agent.updated_at);
+  return avatarUrl ? { ...agent, card: { ...agent.card, avatar_url: avatarUrl } } : agent;
+}
+
+/** What the new-agent form starts from when it copies an agent. */
+function copyOf(source: AgentRecord): NewAgentDraft {
+  const { card, project, docsAvailable, docsError, slug } = source;
+  const base = card.name.trim() || slug;
+  const draft: NewAgentDraft = {
+    ...source,
+    slug: `${slug}-copy`,
+    updated_at: undefined,
+    card: { ...card, name: base ? `${base} Copy` : 'Agent Copy' },
+    project: project && { ...project, thread_id: '' },
+    cloneSourceSlug: slug,
+  };
+  if (docsAvailable) return draft;
+  const warning = docsError
+    ? `Persona files were not copied: ${docsError}`
+    : 'Persona files were not copied because they are unavailable.';
+  return { ...draft, soul_md: '', identity_md: '', cloneWarning: warning };
+}

@@ -1,0 +1,28 @@
+import type { AppData } from './types';
+
+export const initialAppData: AppData = {
+  sessions: {},
+  activeSessionId: null,
+  prompt: '',
+  cwd: '',
+  draftWorkspaceId: null,
+  pendingStart: false,
+  pendingStartPrompt: null,
+  pendingStartItem: null,
+  globalError: null,
+  globalErrorSessionId: null,
+  sessionsLoaded: false,
+  showStartModal: false,
+  startCardOpened: false,
+  historyRequested: new Set(),
+  activeTab: 'conversations',
+  marketplaceView: { tab: 'browse' },
+  sidebarCollapsed: false,
+  sidebarWidth: 200,
+  workspaces: [],
+  workspaceListError: null,
+  selectedWorkspaceId: null,
+  _clientId: null,
+  agentSlug: '',
+  draftPermissionMode: 'autoReview',
+};

@@ -1,0 +1,146 @@
+/** The people that the user is connected with, and the requests on their way in both directions. */
+import { create } from 'zustand';
+import { newestWins } from '../../shared/async';
+import { reportHandled } from '../../shared/report-handled';
+import type { ConnectionEvent } from '../../shared/types';
+import { apiFetch, apiJson } from '../services/api-client';
+import { registerUserReset } from './user-reset';
+
+interface Person {
+  id: string;
+  username: string;
+  display_name?: string | null;
+  avatar_url?: string | null;
+}
+
+export interface Connection extends Person {
+  agents?: Record<string, unknown>[];
+}
+
+export interface ConnectionRequest extends Person {
+  message?: string;
+}
+
+interface ConnectionsState {
+  connections: Connection[];
+  pendingReceived: ConnectionRequest[];
+  pendingSent: ConnectionRequest[];
+  pendingCount: number;
+  loading: boolean;
+  selectedUsername: string | null;
+
+  loadConnections: () => Promise<void>;
+  loadPendingReceived: () => Promise<void>;
+  loadPendingSent: () => Promise<void>;
+  loadPendingCount: () => Promise<void>;
+  sendRequest: (username: string, message?: string) => Promise<{ outcome: string }>;
+  accept: (id: string) => Promise<void>;
+  decline: (id: string) => Promise<void>;
+  remove: (id: string) => Promise<void>;
+  getStatus: (username: string) => Promise<{ status: string } & Record<string, unknown>>;
+  selectUser: (username: string | null) => void;
+  handleConnectionEvent: (event: ConnectionEvent) => void;
+}
+
+const BASE = '/api/connections';
+
+export const useConnectionsStore = create<ConnectionsState>()((set, get) => {
+  const loads = { connections: newestWins(), received: newestWins(), sent: newestWins(), count: newestWins() };
+  registerUserReset(() => {
+    for (const load of Object.values(loads)) load.cancel();
+    set(useConnectionsStore.getInitialState(), true);
+  });
+
+  /** Failures leave what is shown; an answer that a newer load or another user has overtaken changes nothing. */
+  async function load<Reply>(
+    kind: keyof typeof loads,
+    path: string,
+    apply: (reply: Reply) => Partial<ConnectionsState>,
+    logText: string,
+  ): Promise<void> {
+    const isCurrent = loads[kind].begin();
+    try {
+      const reply = await apiJson<Reply>(`${BASE}${path}`);
+      if (isCurrent()) set(apply(reply));
+    } catch (error) {
+      reportHandled(error, 'desktop/src/ui/store/useConnectionsStore:1');
+      console.error(`[connections] ${logText}:`, error);
+      if (isCurrent() && kind === 'connections') set({ loading: false });
+    }
+  }
+
+  const dropReceived = (id: string) =>
+    set((state) => ({
+      pendingReceived: state.pendingReceived.filter((request) => request.id !== id),
+      pendingCount: Math.max(0, state.pendingCount - 1),
+    }));
+
+  return {
+    connections: [],
+    pendingReceived: [],
+    pendingSent: [],
+    pendingCount: 0,
+    loading: false,
+    selectedUsername: null,
+
+    loadConnections: () => {
+      set({ loading: true });
+      return load<{ connections?: Connection[] }>(
+        'connections',
+        '',
+        (reply) => ({ connections: reply.connections ?? [], loading: false }),
+        'Failed to load',
+      );
+    },
+    loadPendingReceived: () =>
+      load<ConnectionRequest[]>(
+        'received',
+        '/pending',
+        (pendingReceived) => ({ pendingReceived, pendingCount: pendingReceived.length }),
+        'Failed to load pending',
+      ),
+    loadPendingSent: () =>
+      load<ConnectionRequest[]>('sent', '/sent', (pendingSent) => ({ pendingSent }), 'Failed to load sent'),
+    loadPendingCount: () =>
+      load<{ count?: number }>(
+        'count',
+        '/pending-count',
+        ({ count }) => ({ pendingCount: count ?? 0 }),
+        'Failed to load pending count',
+      ),
+
+    sendRequest: async (username, message = '') => {
+      const reply = await apiJson<{ outcome: string }>(`${BASE}/request`, {
+        method: 'POST',
+        headers: { 'Content-Type': 'application/json' },
+        body: JSON.stringify({ username, message }),
+      });
+      if (reply.outcome === 'auto_accepted') void get().loadConnections();
+      if (reply.outcome === 'auto_accepted' || reply.outcome === 'created') void get().loadPendingSent();
+      return reply;
+    },
+    accept: async (id) => {
+      await apiJson(`${BASE}/${encodeURIComponent(id)}/accept`, { method: 'POST' });
+      dropReceived(id);
+      void get().loadConnections();
+    },
+    decline: async (id) => {
+      await apiJson(`${BASE}/${encodeURIComponent(id)}/decline`, { method: 'POST' });
+      dropReceived(id);
+    },
+    remove: async (id) => {
+      await apiFetch(`${BASE}/${encodeURIComponent(id)}`, { method: 'DELETE' });
+      set((state) => ({ connections: state.connections.filter((connection) => connection.id !== id) }));
+    },
+    getStatus: (username) => apiJson(`${BASE}/status?username=${encodeURIComponent(username)}`),
+    selectUser: (selectedUsername) => set({ selectedUsername }),
+
+    handleConnectionEvent: ({ type }) => {
+      if (type === 'connection_accepted' || type === 'connection_removed') void get().loadConnections();
+      if (type === 'connection_request' || type === 'connection_accepted' || type === 'connection_declined') {
+        void get().loadPendingReceived();
+        void get().loadPendingSent();
+      }
+    },
+  };
+});

@@ -1,0 +1,223 @@
+/**
+ * What the page has read from the user's workspaces: folder trees, files and content tabs. Of overlapping listings of
+ * one folder only the newest counts.
+ */
+import { create } from 'zustand';
+import { reportHandled } from '../../shared/report-handled';
+import { errorText } from '../lib/error-text';
+import { desktopBridge } from '../services/desktop-bridge';
+import {
+  type FileTreeEntry,
+  findFolder,
+  folderPath,
+  isFresh,
+  pathSegments,
+  ROOT,
+  treeEntries,
+  updateTreeAtPath,
+} from './file-tree';
+import { registerUserReset } from './user-reset';
+
+export interface WorkspaceDetails {
+  tree: FileTreeEntry[] | null;
+  /** When each folder was last listed. */
+  loadedDirs: Record<string, number>;
+}
+
+export interface WorkspaceFileContent {
+  content: string | null;
+  loading: boolean;
+  error: string | null;
+}
+
+export interface WorkspaceContentTabEntry {
+  data: Record<string, unknown> | null;
+  loaded: boolean;
+  loading: boolean;
+  error: string | null;
+}
+
+type DetailsById = Record<string, WorkspaceDetails | null>;
+type Force = { force?: boolean };
+
+interface WorkspaceData {
+  detailsById: DetailsById;
+  /** Keys are the workspace id, ":" and the folder; for the top folder also the workspace id alone. */
+  loadingById: Record<string, boolean>;
+  errorById: Record<string, string | null>;
+  requestSeqById: Record<string, number>;
+  fileContentsById: Record<string, Record<string, WorkspaceFileContent>>;
+  contentTabsById: Record<string, Record<string, WorkspaceContentTabEntry>>;
+}
+
+interface WorkspaceActions {
+  loadDirectory: (workspaceId: string, directory: string, options?: Force) => Promise<void>;
+  loadDetails: (workspaceId: string, options?: Force) => Promise<void>;
+  fetchFileContent: (workspaceId: string, path: string) => Promise<void>;
+  loadContentTab: (workspaceId: string, tab: string, options?: Force) => Promise<void>;
+  reloadContentTab: (workspaceId: string, tab: string) => Promise<void>;
+  clear: () => void;
+}
+
+export type WorkspaceState = WorkspaceData & WorkspaceActions;
+
+const empty: WorkspaceData = {
+  detailsById: {},
+  loadingById: {},
+  errorById: {},
+  requestSeqById: {},
+  fileContentsById: {},
+  contentTabsById: {},
+};
+
+/** Unique over the page's life, so that an answer from before a reset never looks current. */
+let requestNumber = 0;
+
+export const useWorkspaceStore = create<WorkspaceState>()((set, get) => {
+  /** Replaced with each user, so that an answer meant for the one before is known. */
+  let owner = {};
+
+  const setFile = (workspaceId: string, path: string, entry: WorkspaceFileContent) =>
+    set(({ fileContentsById }) => ({
+      fileContentsById: { ...fileContentsById, [workspaceId]: { ...fileContentsById[workspaceId], [path]: entry } },
+    }));
+  const setTab = (workspaceId: string, tab: string, entry: WorkspaceContentTabEntry) =>
+    set(({ contentTabsById }) => ({
+      contentTabsById: { ...contentTabsById, [workspaceId]: { ...contentTabsById[workspaceId], [tab]: entry } },
+    }));
+
+  return {
+    ...empty,
+
+    loadDirectory: async (workspaceId, directory, { force = false } = {}) => {
+      const folder = folderPath(directory);
+      const isRoot = folder === ROOT;
+      const key = `${workspaceId}:${folder}`;
+      const state = get();
+      const details = state.detailsById[workspaceId];
+      const isListed = isRoot || findFolder(details?.tree, folder)?.children !== undefined;
+      if (!force && (state.loadingById[key] || (isListed && isFresh(details?.loadedDirs[folder])))) return;
+
+      requestNumber += 1;
+      const mine = requestNumber;
+      const isCurrent = () => get().requestSeqById[key] === mine;
+      const forKeys = <Value>(value: Value) => ({ [key]: value, ...(isRoot ? { [workspaceId]: value } : {}) });
+      set({
+        loadingById: { ...state.loadingById, ...forKeys(true) },
+        errorById: { ...state.errorById, ...forKeys(null) },
+        requestSeqById: { ...state.requestSeqById, [key]: mine },
+        ...(isRoot
+          ? {
+              fileContentsById: { ...state.fileContentsById, [workspaceId]: {} },
+              detailsById: {
+                ...state.detailsById,
+                [workspaceId]: { tree: details?.tree ?? null, loadedDirs: { ...details?.loadedDirs } },
+              },
+            }
+          : {
+              detailsById: patchWorkspaceTreeNode(state.detailsById, workspaceId, folder, { childrenLoading: true }),
+            }),
+      });
+
+      try {
+        const reply = await desktopBridge()!.workspace.listFiles(workspaceId, folder);
+        if (!isCurrent()) return;
+        set(({ detailsById, loadingById }) => ({
+          detailsById: setWorkspaceTreeChildren(detailsById, workspaceId, folder, treeEntries(reply.files)),
+          loadingById: { ...loadingById, ...forKeys(false) },
+        }));
+      } catch (error) {
+        reportHandled(error, 'desktop/src/ui/store/useWorkspaceStore:1');
+        if (!isCurrent()) return;
+        set(({ detailsById, loadingById, errorById }) => ({
+          detailsById: isRoot
+            ? { ...detailsById, [workspaceId]: null }
+            : patchWorkspaceTreeNode(detailsById, workspaceId, folder, { childrenLoading: false }),
+          loadingById: { ...loadingById, ...forKeys(false) },
+          errorById: {
+            ...errorById,
+            ...(isRoot ? { [workspaceId]: errorText(error, 'Failed to load workspace files') } : {}),
+            [key]: errorText(error, 'Failed to load directory'),
+          },
+        }));
+      }
+    },
+
+    loadDetails: async (workspaceId, options) => {
+      const { loadingById, detailsById, loadDirectory } = get();
+      const isKnown = loadingById[workspaceId] || isFresh(detailsById[workspaceId]?.loadedDirs[ROOT]);
+      if (options?.force || !isKnown) await loadDirectory(workspaceId, ROOT, options);
+    },
+
+    fetchFileContent: async (workspaceId, path) => {
+      const held = get().fileContentsById[workspaceId]?.[path];
+      if (held?.loading || (held && held.content !== null)) return;
+      const mine = owner;
+      setFile(workspaceId, path, { content: null, loading: true, error: null });
+      try {
+        const { content } = await desktopBridge()!.workspace.readFile(workspaceId, path);
+        if (mine !== owner) return;
+        setFile(workspaceId, path, { content: (content as string) ?? null, loading: false, error: null });
+      } catch (error) {
+        reportHandled(error, 'desktop/src/ui/store/useWorkspaceStore:2');
+        if (mine !== owner) return;
+        setFile(workspaceId, path, { content: null, loading: false, error: errorText(error, 'Failed to read file') });
+      }
+    },
+
+    loadContentTab: async (workspaceId, tab, { force = false } = {}) => {
+      const held = get().contentTabsById[workspaceId]?.[tab];
+      if (!force && (held?.loading || held?.loaded)) return;
+      const mine = owner;
+      const data = held?.data ?? null;
+      setTab(workspaceId, tab, { data, loaded: held?.loaded ?? false, loading: true, error: null });
+      try {
+        const reply = await desktopBridge()!.workspace.getContentTab(workspaceId, tab);
+        if (mine === owner) setTab(workspaceId, tab, { data: reply, loaded: true, loading: false, error: null });
+      } catch (error) {
+        reportHandled(error, 'desktop/src/ui/store/useWorkspaceStore:3');
+        const text = errorText(error, 'Failed to load workspace content');
+        if (mine === owner) setTab(workspaceId, tab, { data, loaded: false, loading: false, error: text });
+      }
+    },
+
+    reloadContentTab: (workspaceId, tab) => get().loadContentTab(workspaceId, tab, { force: true }),
+
+    clear: () => {
+      owner = {};
+      set(empty);
+    },
+  };
+});
+
+export function setWorkspaceTreeChildren(
+  detailsById: DetailsById,
+  workspaceId: string,
+  folder: string,
+  children: FileTreeEntry[],
+): DetailsById {
+  const details = detailsById[workspaceId];
+  const loadedDirs = { ...details?.loadedDirs, [folder]: Date.now() };
+  if (folder === ROOT) return { ...detailsById, [workspaceId]: { tree: children, loadedDirs } };
+  if (!details?.tree) return detailsById;
+  const tree = updateTreeAtPath(details.tree, pathSegments(folder), (entry) => ({
+    ...entry,
+    childrenLoading: false,
+    children,
+  }));
+  return { ...detailsById, [workspaceId]: { tree, loadedDirs } };
+}
+
+export function patchWorkspaceTreeNode(
+  detailsById: DetailsById,
+  workspaceId: string,
+  folder: string,
+  fields: Partial<FileTreeEntry>,
+): DetailsById {
+  const details = detailsById[workspaceId];
+  if (!details?.tree || folder === ROOT) return detailsById;
+  const tree = updateTreeAtPath(details.tree, pathSegments(folder), (entry) => ({ ...entry, ...fields }));
+  return tree === details.tree ? detailsById : { ...detailsById, [workspaceId]: { ...details, tree } };
+}
+
+registerUserReset(() => useWorkspaceStore.getState().clear());
