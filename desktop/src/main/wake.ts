@@ -1,0 +1,31 @@
+/** What may have gone stale while the computer slept or the window lay in the background is looked at again. */
+import { app } from '../platform';
+import { getToken, parseTokenPayload } from './libs/auth';
+import { inBackground } from './libs/background';
+import { signalBackgroundBridgeReconnect, withBackgroundBridgeLifecycle } from './libs/background-bridge';
+import { runStaleRunningReconciliationNow } from './libs/subscriptions';
+import { runWorkspaceReconciliationNow, signalWorkspaceReconnects } from './libs/workspace-spawner';
+
+export function followResumeAndFocus(): void {
+  app.onResume(() => {
+    console.log('[power] System resumed; nudging remote clients and reconciliation');
+    inBackground(
+      signalWorkspaceReconnects().then(runWorkspaceReconciliationNow, runWorkspaceReconciliationNow),
+      '[power] Failed to run workspace reconciliation after resume:',
+    );
+    inBackground(reconnectBackgroundBridge(), '[power] Failed to signal background bridge after resume:');
+    inBackground(
+      runStaleRunningReconciliationNow('resume'),
+      '[power] Failed to reconcile stale running sessions after resume:',
+    );
+  });
+  app.onWindowFocus(() =>
+    inBackground(runStaleRunningReconciliationNow('focus'), '[stale-running] Failed to reconcile on focus:'),
+  );
+}
+
+async function reconnectBackgroundBridge(): Promise<void> {
+  const token = await getToken();
+  const userId = token && parseTokenPayload(token)?.sub;
+  if (userId) await withBackgroundBridgeLifecycle(() => signalBackgroundBridgeReconnect(userId));
+}
