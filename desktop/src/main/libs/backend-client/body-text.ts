@@ -1,0 +1,11 @@
+import { reportHandled } from '../../../shared/report-handled';
+
+/** The body of a failed answer as it came; one that cannot be read counts as empty. */
+export async function bodyText(answer: Response): Promise<string> {
+  try {
+    return await answer.text();
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/libs/backend-client/body-text:1');
+    return '';
+  }
+}

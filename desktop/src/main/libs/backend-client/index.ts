@@ -1,0 +1,26 @@
+export * from './chat';
+export * from './conversations';
+export {
+  authorize,
+  type BackendRequestOptions,
+  type BackgroundOption,
+  backendCall,
+  backendFetch,
+  backendJson,
+  backendRequest,
+  backendUrl,
+  deviceHeaders,
+  type FailureOptions,
+  type HeaderRecord,
+  pathSegment,
+  patientFetch,
+  streamHeaders,
+  ThreadUnavailableError,
+  threadSegment,
+  throwThreadScopedResponseError,
+  withBackgroundHeaders,
+} from './request';
+export * from './terminals';
+export * from './types';
+export * from './user-config';
+export * from './workspaces';

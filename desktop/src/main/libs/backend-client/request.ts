@@ -1,0 +1,175 @@
+/** The one way to the service: its address, the user's token, the identifying headers, one rule for error texts. */
+import { Agent, fetch as send } from 'undici';
+import { responseErrorMessage } from '../../../shared/api-errors';
+import { BACKEND_URL } from '../../config';
+import { ensureValidToken, getAuthHeader } from '../auth';
+import { getClientId, getClientLabel } from '../client-identity';
+import { getMachineId, getOrCreateSystemInfo } from '../system-info';
+
+export type HeaderRecord = Record<string, string>;
+
+/** The service no longer has a thread, or not for this user. */
+export class ThreadUnavailableError extends Error {
+  override readonly name = 'ThreadUnavailableError';
+
+  constructor(
+    readonly threadId: string,
+    message = 'Conversation not found',
+    readonly status = 404,
+  ) {
+    super(message);
+  }
+}
+
+export interface BackgroundOption {
+  /** Marks a read that the user is not waiting for. */
+  background?: boolean;
+}
+
+export interface BackendRequestOptions extends BackgroundOption {
+  method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
+  /** Sent as JSON; members without a value are left out. */
+  body?: unknown;
+  headers?: HeaderRecord;
+  /** The authorization header, when the caller has taken it already. */
+  authorization?: HeaderRecord;
+  /** Names this client as the desktop's interface. */
+  ui?: boolean;
+  signal?: AbortSignal;
+  /** Limit of the whole exchange, reading the answer included. Without it a request may take as long as it likes. */
+  timeoutMs?: number;
+}
+
+export interface FailureOptions {
+  /** Text of a failure for which the service gives none. */
+  fallback?: string | ((answer: Response) => string);
+  /** The thread that the request is about: a 404 then fails with `ThreadUnavailableError`. */
+  threadId?: string;
+  /** Failure statuses that are an answer to the caller. */
+  accept?: readonly number[];
+}
+
+/** A stream may be silent for hours and a turn may take its time to be accepted. */
+const patient = new Agent({ headersTimeout: 0, bodyTimeout: 0 });
+
+/** Sends with no other time limit than the signal's. */
+export const patientFetch = (url: string, init: RequestInit): Promise<Response> =>
+  send(url, { ...init, dispatcher: patient } as Parameters<typeof send>[1]) as unknown as Promise<Response>;
+
+export function backendUrl(path: string): string {
+  if (!path.startsWith('/')) throw new Error('A path of the service begins with "/"');
+  return `${BACKEND_URL}${path}`;
+}
+
+/** An id as one segment of a path: it can neither leave its place nor add a query. */
+export function pathSegment(id: string): string {
+  if (id === '' || id === '.' || id === '..') throw new Error(`Not an id: "${id}"`);
+  return encodeURIComponent(id);
+}
+
+export function threadSegment(threadId: string): string {
+  if (threadId === '' || threadId === '.' || threadId === '..') throw new ThreadUnavailableError(threadId);
+  return encodeURIComponent(threadId);
+}
+
+export const uiHeaders: HeaderRecord = { 'X-UI-Type': 'desktop' };
+
+/** A header takes Latin-1 only; another label is sent percent-encoded. */
+const headerText = (text: string): string => (/[^\t\x20-\x7e\x80-\xff]/.test(text) ? encodeURIComponent(text) : text);
+
+export const streamHeaders = (): HeaderRecord => ({
+  Accept: 'text/event-stream',
+  ...uiHeaders,
+  'X-Client-Id': getClientId(),
+  'X-Client-Label': headerText(getClientLabel()),
+});
+
+/** Name this computer in the user's list of devices. */
+export function deviceHeaders(): HeaderRecord {
+  const { device_model: model } = getOrCreateSystemInfo();
+  return {
+    'X-Kavu-Device-Registry': '1',
+    'X-Kavu-Installation-ID': getMachineId(),
+    'X-Kavu-Client': 'desktop',
+    'X-Kavu-Device-Platform': process.platform,
+    'X-Kavu-Device-Model': encodeURIComponent(model ?? ''),
+  };
+}
+
+export const withBackgroundHeaders = (headers: HeaderRecord, options?: BackgroundOption): HeaderRecord =>
+  options?.background ? { ...headers, 'X-Kavu-Background-Work': '1' } : headers;
+
+/** The header of a signed-in user; fails before anything is sent when there is none. */
+export async function authorize(): Promise<HeaderRecord> {
+  await ensureValidToken();
+  return { ...(await getAuthHeader()) };
+}
+
+function limited(signal?: AbortSignal, timeoutMs?: number): AbortSignal | undefined {
+  if (timeoutMs === undefined) return signal;
+  const limit = AbortSignal.timeout(timeoutMs);
+  return signal ? AbortSignal.any([signal, limit]) : limit;
+}
+
+/** Sends one request as the signed-in user and gives the answer whatever its status. */
+export async function backendFetch(path: string, options: BackendRequestOptions = {}): Promise<Response> {
+  const url = backendUrl(path);
+  const { method = 'GET', body, ui, headers, authorization = await authorize() } = options;
+  return patientFetch(url, {
+    method,
+    headers: {
+      ...(body === undefined ? {} : { 'Content-Type': 'application/json' }),
+      ...(ui ? uiHeaders : {}),
+      ...headers,
+      ...withBackgroundHeaders(authorization, options),
+    },
+    body: body === undefined ? undefined : JSON.stringify(body),
+    signal: limited(options.signal, options.timeoutMs),
+  });
+}
+
+/** The text of a failed answer: the service's own, else the fallback. */
+export function failureText(answer: Response, fallback: FailureOptions['fallback'] = 'Backend error'): Promise<string> {
+  const text = typeof fallback === 'function' ? fallback(answer) : `${fallback}: ${answer.status} ${answer.statusText}`;
+  return responseErrorMessage(answer, text);
+}
+
+export async function throwThreadScopedResponseError(answer: Response, threadId: string): Promise<never> {
+  if (answer.status !== 404) throw new Error(await failureText(answer));
+  throw new ThreadUnavailableError(threadId, await failureText(answer, () => 'Conversation not found'));
+}
+
+/** Sends one request as the signed-in user; an answer that is no success fails with its text. */
+export async function backendRequest(
+  path: string,
+  options: BackendRequestOptions & FailureOptions = {},
+): Promise<Response> {
+  const answer = await backendFetch(path, options);
+  if (answer.ok || options.accept?.includes(answer.status)) return answer;
+  if (options.threadId !== undefined) return throwThreadScopedResponseError(answer, options.threadId);
+  throw new Error(await failureText(answer, options.fallback));
+}
+
+/** The JSON record that a request is answered with. */
+export async function backendJson<Answer extends object>(
+  path: string,
+  options: BackendRequestOptions & FailureOptions = {},
+): Promise<Answer> {
+  return readRecord<Answer>(await backendRequest(path, options));
+}
+
+export async function readRecord<Answer extends object>(answer: Response): Promise<Answer> {
+  const record: unknown = await answer.json();
+  if (!record || typeof record !== 'object') throw new Error('Unexpected answer from the service');
+  return record as Answer;
+}
+
+/** A request whose answer says nothing beyond its status. */
+export async function backendCall(path: string, options: BackendRequestOptions & FailureOptions = {}): Promise<void> {
+  drain(await backendRequest(path, options));
+}
+
+/** Frees the connection of an answer that nobody reads. */
+export function drain(answer: Response): void {
+  answer.arrayBuffer().catch(() => undefined);
+}

@@ -1,0 +1,5 @@
+export { parseSSELine } from '../event-stream';
+export * from './handlers';
+export * from './pending-permissions';
+export * from './read';
+export * from './subscribe';
