@@ -1,7 +1,49 @@
+/**
+ * Every session that the page knows, which one is open, the start card, the main tabs and the workspace list.
+ * Screens read it through selectors and change it through its actions; server events come in at `handleServerEvent`.
+ */
 import { create } from 'zustand';
+import { reportHandled } from '../../../shared/report-handled';
+import { desktopBridge } from '../../services/desktop-bridge';
+import { notifyPerFrame } from '../notify-per-frame';
+import { registerUserReset } from '../user-reset';
+import { createActions } from './actions';
 import { initialAppData } from './initial-data';
+import type { StoreAccess } from './store-access';
 import type { AppState } from './types';
+import { forgetAllSessionBuffers, takeBufferedEvents } from './waiting-events';
 
-export const useAppStore = create<AppState>()(() => initialAppData as AppState);
+const access: StoreAccess = {
+  get: () => useAppStore.getState(),
+  set: (fields) => useAppStore.setState(fields),
+  replayBufferedEvents: (sessionId, accepts) => {
+    for (const event of takeBufferedEvents(sessionId, accepts)) useAppStore.getState().handleServerEvent(event);
+  },
+};
 
+export const useAppStore = create<AppState>()(notifyPerFrame(() => ({ ...initialAppData, ...createActions(access) })));
+
+/** The error that the page shows in its own line; one that a session's banner shows already is left out. */
+export const visibleGlobalError = (state: AppState): string | null =>
+  state.globalErrorSessionId ? null : state.globalError;
+
+registerUserReset(() => {
+  const { _clientId, sidebarCollapsed, sidebarWidth } = useAppStore.getState();
+  forgetAllSessionBuffers();
+  useAppStore.setState({ ...initialAppData, _clientId, sidebarCollapsed, sidebarWidth });
+});
+
+desktopBridge()
+  ?.getClientId?.()
+  .then(
+    (id) => useAppStore.setState({ _clientId: id }),
+    (error: unknown) => reportHandled(error, 'desktop/src/ui/store/useAppStore/index:1'),
+  );
+
+export * from './interrupts';
+export * from './message-order';
+export * from './queued-prompts';
+export { useSessionHistory } from './session-history';
+export { createSessionRecord, deriveSessionTitle } from './session-record';
+export * from './tool-data';
 export type * from './types';

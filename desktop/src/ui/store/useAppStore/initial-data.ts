@@ -9,6 +9,7 @@ export const initialAppData: AppData = {
   pendingStart: false,
   pendingStartPrompt: null,
   pendingStartItem: null,
+  refusedStartPrompt: null,
   globalError: null,
   globalErrorSessionId: null,
   sessionsLoaded: false,

@@ -103,6 +103,8 @@ export interface AppData {
   pendingStartPrompt: string | null;
   /** The prompt of that start; its id is how its own answers are known. */
   pendingStartItem: QueuedPrompt | null;
+  /** The text of a start that was refused while another session was open; the next start card has it. */
+  refusedStartPrompt: string | null;
   globalError: string | null;
   /** The session whose own banner already shows `globalError`. */
   globalErrorSessionId: string | null;

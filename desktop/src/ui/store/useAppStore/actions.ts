@@ -1,0 +1,105 @@
+import { duringServerEvent } from '../notify-per-frame';
+import { usePanelStore } from '../usePanelStore';
+import { applyServerEvent } from './events';
+import { removeInterruptPlaceholder } from './interrupts';
+import { appendQueuedPrompt, removeLocalPromptPlaceholders, upsertLocalPromptPlaceholder } from './queued-prompts';
+import { withFields } from './session-record';
+import { type StoreAccess, updateSession } from './store-access';
+import type { AppActions } from './types';
+
+const SIDEBAR_WIDTH = { min: 140, max: 400 };
+
+export function createActions(store: StoreAccess): AppActions {
+  const { get, set } = store;
+  return {
+    setMarketplaceView: (marketplaceView) => set({ marketplaceView }),
+    openMarketplaceListing: (listingId) =>
+      set({ activeTab: 'marketplace', marketplaceView: { tab: 'postings', listingId } }),
+    openMarketplaceProposal: (id, publicationId) =>
+      set({
+        activeTab: 'marketplace',
+        marketplaceView: { tab: 'proposals', proposal: { id, publication_id: publicationId } },
+      }),
+
+    setPrompt: (prompt) => set({ prompt }),
+    setCwd: (cwd) => set({ cwd, draftWorkspaceId: null }),
+    setDraftWorkspaceId: (draftWorkspaceId) => set({ draftWorkspaceId }),
+    setStartTarget: (cwd, draftWorkspaceId) => set({ cwd, draftWorkspaceId }),
+    setAgentSlug: (agentSlug) => set({ agentSlug }),
+    setDraftPermissionMode: (draftPermissionMode) => set({ draftPermissionMode }),
+
+    setPendingStart: (pendingStart, item) =>
+      set({ pendingStart, pendingStartItem: item ?? null, pendingStartPrompt: item?.content ?? null }),
+    setPendingStartPrompt: (pendingStartPrompt) => set({ pendingStartPrompt }),
+    setGlobalError: (globalError) => set({ globalError, globalErrorSessionId: null }),
+
+    setShowStartModal: (shown) => {
+      const { refusedStartPrompt, prompt } = get();
+      const isReturned = shown && refusedStartPrompt && !prompt.trim();
+      set({
+        showStartModal: shown,
+        startCardOpened: shown,
+        ...(isReturned ? { prompt: refusedStartPrompt, refusedStartPrompt: null } : {}),
+      });
+    },
+
+    setActiveSessionId: (id) => {
+      set({ activeSessionId: id, ...(id ? { showStartModal: false, startCardOpened: false } : {}) });
+      if (id) get().retryFailedHistory(id);
+      usePanelStore.getState().clearPanelJson();
+    },
+    setActiveTab: (activeTab) => set({ activeTab, selectedWorkspaceId: null }),
+    toggleSidebar: () => set({ sidebarCollapsed: !get().sidebarCollapsed }),
+    setSidebarWidth: (px) => set({ sidebarWidth: Math.min(SIDEBAR_WIDTH.max, Math.max(SIDEBAR_WIDTH.min, px)) }),
+    selectWorkspace: (selectedWorkspaceId) => set({ selectedWorkspaceId }),
+
+    setSessionPermissionMode: (id, permissionMode) =>
+      updateSession(store, id, (record) => withFields(record, { permissionMode, pendingPermissionMode: undefined })),
+    setSessionWorkspaceTarget: (id, workspaceId, cwd) =>
+      updateSession(store, id, (record) =>
+        withFields(record, { workspaceId: workspaceId || record.workspaceId, cwd: cwd || record.cwd }),
+      ),
+
+    markHistoryRequested: (id) => set({ historyRequested: new Set([...get().historyRequested, id]) }),
+    retryFailedHistory: (id) => {
+      const { sessions, historyRequested } = get();
+      const isFailed = (candidate: string) => {
+        const record = sessions[candidate];
+        return Boolean(record?.historyError && !record.hydrated && !record.historyLoading);
+      };
+      const left = [...historyRequested].filter((asked) => !(id === undefined || id === asked) || !isFailed(asked));
+      if (left.length < historyRequested.size) set({ historyRequested: new Set(left) });
+    },
+    setHistoryLoading: (id, historyLoading) =>
+      updateSession(store, id, (record) => withFields(record, { historyLoading })),
+
+    resolvePermissionRequest: (id, toolUseId) =>
+      updateSession(store, id, (record) => ({
+        ...record,
+        messages: removeInterruptPlaceholder(record.messages, toolUseId),
+        permissionRequests: record.permissionRequests.filter((request) => request.toolUseId !== toolUseId),
+      })),
+
+    setQueuedPrompt: (id, prompt) =>
+      updateSession(store, id, (record) =>
+        prompt
+          ? {
+              ...record,
+              queuedPrompts: appendQueuedPrompt(record.queuedPrompts, prompt),
+              messages: upsertLocalPromptPlaceholder(record.messages, prompt),
+            }
+          : { ...record, queuedPrompts: [] },
+      ),
+    removeQueuedPrompts: (id, queueItemIds) => {
+      const ids = new Set(queueItemIds.map((queueItemId) => String(queueItemId).trim()).filter(Boolean));
+      if (ids.size === 0) return;
+      updateSession(store, id, (record) => ({
+        ...record,
+        queuedPrompts: record.queuedPrompts.filter((prompt) => !ids.has(prompt.id)),
+        messages: removeLocalPromptPlaceholders(record.messages, ids),
+      }));
+    },
+
+    handleServerEvent: (event) => duringServerEvent(() => applyServerEvent(store, event)),
+  };
+}

@@ -1,0 +1,171 @@
+/** Sessions come, change their status and go. */
+
+import { dropEmptyAssistantMessages } from '../message-order';
+import { reconcileQueuedPrompts } from '../queue-check';
+import { upsertLocalPromptPlaceholder } from '../queued-prompts';
+import { isStartHeld, latestOf, mayOpenByItself } from '../selection';
+import { createSessionRecord, refreshFromStored, withFields } from '../session-record';
+import { type EventHandlers, updateSession } from '../store-access';
+import { interruptPendingTools } from '../tool-data';
+import type { SessionState, Sessions } from '../types';
+import { applySessionPatch, forgetSessionBuffers, stashSessionPatch } from '../waiting-events';
+
+/** An open session that the list leaves out stays while there is something in it to lose. */
+const isWorthKeeping = (record: SessionState): boolean =>
+  record.status === 'running' ||
+  record.historyLoading ||
+  record.messages.length + record.queuedPrompts.length + record.permissionRequests.length > 0;
+
+const isSameMap = (before: Sessions, after: Sessions): boolean => {
+  const ids = Object.keys(after);
+  return ids.length === Object.keys(before).length && ids.every((id) => before[id] === after[id]);
+};
+
+export const lifecycleEvents: EventHandlers = {
+  'session.created': (store, { session, queueItemId }) => {
+    const before = store.get();
+    const { pendingStart, pendingStartItem, sessions } = before;
+    const started = pendingStart && pendingStartItem?.id === queueItemId ? pendingStartItem : null;
+    const record = refreshFromStored(sessions[session.id], session);
+    store.set({
+      sessions: {
+        ...sessions,
+        [session.id]: started
+          ? { ...record, messages: upsertLocalPromptPlaceholder(record.messages, started) }
+          : record,
+      },
+      sessionsLoaded: true,
+      ...(started ? { pendingStart: false, pendingStartPrompt: null, pendingStartItem: null } : {}),
+      ...(started || !isStartHeld(before) ? { showStartModal: false, startCardOpened: false } : {}),
+    });
+    store.replayBufferedEvents(session.id);
+    const now = store.get();
+    if (started ? !now.activeSessionId : mayOpenByItself(now)) now.setActiveSessionId(session.id);
+  },
+
+  'session.list': (store, { sessions: listed }) => {
+    const before = store.get();
+    const sessions: Sessions = {};
+    for (const stored of listed) sessions[stored.id] = refreshFromStored(before.sessions[stored.id], stored);
+    const active = before.sessions[before.activeSessionId ?? ''];
+    if (active && !sessions[active.id] && isWorthKeeping(active)) sessions[active.id] = active;
+
+    store.set({
+      sessions: isSameMap(before.sessions, sessions) ? before.sessions : sessions,
+      sessionsLoaded: true,
+      ...(isStartHeld(before) ? {} : { showStartModal: listed.length === 0 }),
+    });
+    for (const { id } of listed) store.replayBufferedEvents(id);
+
+    const now = store.get();
+    const isActiveGone = now.activeSessionId && !now.sessions[now.activeSessionId];
+    if (isActiveGone || listed.length === 0) now.setActiveSessionId(null);
+    else if (!before.activeSessionId && mayOpenByItself(now)) {
+      const latest = latestOf([...listed].reverse(), ({ updatedAt, createdAt }) => updatedAt ?? createdAt ?? 0);
+      if (latest) now.setActiveSessionId(latest.id);
+    }
+  },
+
+  'session.default-ready': (store, { sessionId, agentSlug, title, cwd, workspaceId }) => {
+    const { sessions } = store.get();
+    const held = sessions[sessionId];
+    const now = Date.now();
+    const record = held
+      ? withFields(held, {
+          isDefaultThread: true,
+          title: title || held.title,
+          agentSlug,
+          cwd: cwd ?? held.cwd,
+          workspaceId: workspaceId ?? held.workspaceId,
+        })
+      : applySessionPatch({
+          ...createSessionRecord(sessionId),
+          title: title || 'Main',
+          isDefaultThread: true,
+          agentSlug,
+          cwd,
+          workspaceId,
+          createdAt: now,
+          updatedAt: now,
+        });
+    store.set({ sessions: { ...sessions, [sessionId]: record } });
+    if (!held) store.replayBufferedEvents(sessionId);
+    if (isStartHeld(store.get())) return;
+    store.get().setActiveSessionId(sessionId);
+    store.set({ activeTab: 'conversations' });
+  },
+
+  'session.deleted': (store, { sessionId }) => {
+    forgetSessionBuffers(sessionId);
+    const { sessions, activeSessionId, historyRequested, ...state } = store.get();
+    if (!sessions[sessionId]) return;
+    const { [sessionId]: _gone, ...left } = sessions;
+    const remaining = Object.values(left);
+    store.set({
+      sessions: left,
+      historyRequested: new Set([...historyRequested].filter((id) => id !== sessionId)),
+      showStartModal: remaining.length === 0 || (state.showStartModal && state.startCardOpened),
+    });
+    if (activeSessionId !== sessionId) return;
+    // What the user is writing was meant for the session that has gone, so no other one gets it.
+    const next = state.prompt.trim() ? undefined : latestOf(remaining);
+    state.setActiveSessionId(next?.id ?? null);
+  },
+
+  'session.unavailable': (store, { sessionId, message }) => {
+    const fields = {
+      status: 'idle' as const,
+      unavailable: true,
+      unavailableMessage: message,
+      updatedAt: Date.now(),
+    };
+    if (store.get().sessions[sessionId]) updateSession(store, sessionId, (record) => ({ ...record, ...fields }));
+    else stashSessionPatch(sessionId, fields);
+  },
+
+  'session.status': (store, payload) => {
+    const { sessionId, status, reason } = payload;
+    const failure =
+      status === 'error'
+        ? { error: payload.error, errorEventId: payload.errorEventId }
+        : { error: undefined, errorEventId: undefined };
+    const before = store.get().sessions[sessionId];
+    if (!before) {
+      const { permissionMode, updatedAt } = payload;
+      stashSessionPatch(sessionId, { status, permissionMode, updatedAt, ...failure });
+      return;
+    }
+
+    const hasEnded = status === 'error' || status === 'completed';
+    const isSuspended = status === 'idle' && reason === 'execution_suspended';
+    const hasStopped = before.status === 'running' && !isSuspended && (status === 'idle' || hasEnded);
+    updateSession(store, sessionId, (record) =>
+      withFields(record, {
+        status,
+        title: payload.title ?? record.title,
+        isDefaultThread: payload.isDefaultThread ?? record.isDefaultThread,
+        cwd: payload.cwd ?? record.cwd,
+        workspaceId: payload.workspaceId ?? record.workspaceId,
+        agentSlug: payload.agentSlug ?? record.agentSlug,
+        permissionMode: payload.permissionMode ?? record.permissionMode,
+        updatedAt: payload.updatedAt ?? record.updatedAt,
+        ...failure,
+        // A transcript that couldn't be loaded is still missing, whatever the agent does.
+        ...(record.hydrated || status === 'error' ? {} : { error: record.historyError }),
+        unavailable: false,
+        unavailableMessage: undefined,
+        messages: hasEnded ? dropEmptyAssistantMessages(record.messages) : record.messages,
+        toolData: hasStopped ? interruptPendingTools(record.toolData) : record.toolData,
+        queuedPrompts: status === 'completed' && record.queuedPrompts.length ? [] : record.queuedPrompts,
+        executionPhase: undefined,
+      }),
+    );
+    if (status === 'idle' && before.queuedPrompts.length) void reconcileQueuedPrompts(sessionId, store);
+  },
+
+  'session.execution-phase': (store, { sessionId, phase, workspaceCount }) =>
+    updateSession(store, sessionId, (record) => ({
+      ...record,
+      executionPhase: phase ? { type: phase, workspaceCount: Math.max(1, workspaceCount ?? 1) } : undefined,
+    })),
+};

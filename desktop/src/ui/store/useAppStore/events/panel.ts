@@ -1,0 +1,81 @@
+/** What concerns the right panel, the workspace list and the user's alerts. */
+import type { PanelTab } from '../../../../shared/types';
+import { desktopBridge } from '../../../services/desktop-bridge';
+import { usePanelStore } from '../../usePanelStore';
+import type { PanelState } from '../../usePanelStore/types';
+import { useSessionConfigStore } from '../../useSessionConfigStore';
+import { type EventHandlers, type StoreAccess, updateSession } from '../store-access';
+import { interruptPendingTools } from '../tool-data';
+
+/** Puts an agent's tabs into the panel and reads the files among them. */
+export function showAgentTabs(panel: PanelState, tabs: PanelTab[], sessionId: string): void {
+  panel.setLLMTabs({ tabs });
+  for (const tab of tabs) if (tab.type === 'file') void panel.refreshFileTab(tab.id, tab.workspace, sessionId);
+}
+
+const isForOther = (store: StoreAccess, targetClientId?: string): boolean => {
+  const { _clientId } = store.get();
+  return Boolean(targetClientId && _clientId && targetClientId !== _clientId);
+};
+
+/** Text typed since the start was sent stays, below what comes back. */
+const joinPrompts = (...texts: string[]): string => texts.filter((text) => text.trim()).join('\n\n');
+
+export const panelEvents: EventHandlers = {
+  'session.panel_content_changed': (store, { sessionId, tabs }) => {
+    const { agentSlug, workspaceId } = store.get().sessions[sessionId] ?? {};
+    if (!agentSlug) return;
+    const withContacts = tabs.includes('permissions') && !tabs.includes('contacts') ? [...tabs, 'contacts'] : tabs;
+    useSessionConfigStore.getState().invalidateTabs(sessionId, agentSlug, workspaceId ?? '', withContacts);
+  },
+
+  'panel.update': (store, { sessionId, tabs, targetClientId, selectTabId }) => {
+    if (isForOther(store, targetClientId)) return;
+    const panel = usePanelStore.getState();
+    showAgentTabs(panel, tabs, sessionId);
+    if (selectTabId) panel.setActiveTab(selectTabId);
+  },
+
+  'panel.query': (store, { requestId, threadId, targetClientId }) => {
+    if (isForOther(store, targetClientId)) return;
+    const { jsonTabs, adHocFileTabs } = usePanelStore.getState();
+    const adhocTabs = adHocFileTabs.map(({ id, title, type, path }) => ({ id, label: title, type, path }));
+    desktopBridge()?.sendClientEvent?.({
+      type: 'panel.response',
+      payload: { requestId, threadId, llmTabs: jsonTabs, adhocTabs },
+    });
+  },
+
+  'runner.error': (store, { message, sessionId, queueItemId }) => {
+    const { pendingStart, pendingStartItem, activeSessionId, prompt, sessions } = store.get();
+    const refused = pendingStart && pendingStartItem?.id === queueItemId ? pendingStartItem : null;
+    const failed = sessionId && sessions[sessionId] ? sessionId : null;
+    store.set({ globalError: message, globalErrorSessionId: failed });
+    if (refused) {
+      store.set({
+        pendingStart: false,
+        pendingStartPrompt: null,
+        pendingStartItem: null,
+        // Another conversation's composer is no place for it.
+        ...(activeSessionId
+          ? { refusedStartPrompt: refused.content }
+          : { prompt: joinPrompts(refused.content, prompt) }),
+      });
+    }
+    if (failed) {
+      updateSession(store, failed, (record) => ({
+        ...record,
+        error: message,
+        errorEventId: crypto.randomUUID(),
+        updatedAt: Date.now(),
+        toolData: record.status === 'running' ? interruptPendingTools(record.toolData) : record.toolData,
+      }));
+    }
+    usePanelStore.getState().addNotification({ type: 'error', message, dismissed: false });
+  },
+
+  'workspace.list': (store, { workspaces, error }) => store.set({ workspaces, workspaceListError: error ?? null }),
+
+  'session.sync_recovered': (_store, { sessionId, message }) =>
+    console.log(`Sync recovered for session ${sessionId}: ${message}`),
+};

@@ -1,0 +1,35 @@
+import type { SessionMessage, ToolUseBlock } from '../../../../shared/types';
+import { usePanelStore } from '../../usePanelStore';
+
+/** Reads the open file tabs again that an agent's Write or Edit concerns, at the call and when it has ended. */
+export function refreshWrittenFiles(sessionId: string, message: SessionMessage, messages: SessionMessage[]): void {
+  const { jsonTabs, adHocFileTabs, refreshFileTab, refreshAdHocFile } = usePanelStore.getState();
+  const agentTabs = jsonTabs.filter(({ type, path }) => type === 'file' && path);
+  const ownTabs = adHocFileTabs.filter(({ type, threadId }) => type === 'file' && threadId === sessionId);
+  if (agentTabs.length + ownTabs.length === 0) return;
+
+  for (const written of writtenPaths(message, messages)) {
+    for (const tab of agentTabs) {
+      if (written.endsWith(tab.path!)) void refreshFileTab(tab.id, tab.workspace, sessionId);
+    }
+    for (const tab of ownTabs) {
+      if (written === tab.absolutePath || written.endsWith(tab.path)) void refreshAdHocFile(tab.id);
+    }
+  }
+}
+
+function writtenPaths(message: SessionMessage, messages: SessionMessage[]): string[] {
+  if (message.type === 'assistant') return toolUses(message).flatMap(writtenPath);
+  if (message.type !== 'user') return [];
+  const ended = new Set(
+    message.message.content.flatMap((block) => (block.type === 'tool_result' ? block.tool_use_id : [])),
+  );
+  const call = messages.findLast((earlier) => toolUses(earlier).some(({ id }) => ended.has(id)));
+  return call ? toolUses(call).flatMap((block) => (ended.has(block.id) ? writtenPath(block) : [])) : [];
+}
+
+const toolUses = (message: SessionMessage): ToolUseBlock[] =>
+  message.type === 'assistant' ? (message.message?.content ?? []).filter((block) => block.type === 'tool_use') : [];
+
+const writtenPath = ({ name, input }: ToolUseBlock): string[] =>
+  (name === 'Write' || name === 'Edit') && typeof input?.file_path === 'string' ? [input.file_path] : [];

@@ -1,0 +1,149 @@
+/** The tabs that the user opens from links: files, web pages and generated documents. */
+import { reportHandled } from '../../../shared/report-handled';
+import { errorText } from '../../lib/error-text';
+import { fileBaseName } from '../../lib/format';
+import { fileService } from '../../services/web-file-service';
+import { fileKey, withoutSavedEdit } from './file-edits';
+import { newestByKey } from './newest-read';
+import { FILES_TAB, type PanelAccess, type Slice } from './slice';
+import type { AdHocFileTab } from './types';
+
+const TAB_LIMIT = 10;
+
+export function adHocTabs({
+  get,
+  set,
+}: PanelAccess): Slice<
+  | 'openFile'
+  | 'openContent'
+  | 'openUrl'
+  | 'closeAdHocTab'
+  | 'setAdHocActiveTab'
+  | 'setViewMode'
+  | 'refreshAdHocFile'
+  | 'saveAdHocFile'
+  | 'downloadActiveAdHocTab'
+  | 'copyActiveAdHocTab'
+  | 'openExternal'
+> {
+  const reads = newestByKey();
+  const find = (tabId: string | null) => get().adHocFileTabs.find(({ id }) => id === tabId);
+  const patch = (tabId: string, fields: Partial<AdHocFileTab>) => {
+    if (!find(tabId)) return;
+    set(({ adHocFileTabs }) => ({
+      adHocFileTabs: adHocFileTabs.map((tab) => (tab.id === tabId ? { ...tab, ...fields } : tab)),
+    }));
+  };
+  const select = (adHocActiveTabId: string) => set({ adHocActiveTabId, activeTabId: FILES_TAB, isOpen: true });
+
+  /** At the end, in place of a tab of the same id; the oldest one goes when there are too many. */
+  const open = (tab: AdHocFileTab) => {
+    const others = get().adHocFileTabs.filter(({ id }) => id !== tab.id);
+    set({ adHocFileTabs: [...others.slice(1 - TAB_LIMIT), tab] });
+    select(tab.id);
+  };
+
+  async function read(tabId: string): Promise<void> {
+    const tab = find(tabId);
+    if (tab?.type !== 'file' || tab.readOnly) return;
+    const isCurrent = reads.begin(tabId);
+    patch(tabId, { loading: true });
+    try {
+      const file = await fileService.readFile(tab.path, tab.workspace ?? '', tab.threadId ?? '');
+      if (isCurrent()) patch(tabId, { ...file, loading: false, error: undefined });
+    } catch (error) {
+      reportHandled(error, 'desktop/src/ui/store/usePanelStore/ad-hoc-tabs:1');
+      if (isCurrent()) patch(tabId, { loading: false, error: errorText(error, 'Failed to read file') });
+    }
+  }
+
+  return {
+    /** A file that is open is selected and read again: the agent may have changed it. */
+    openFile: (path, workspace, threadId) => {
+      const id = fileKey(path, workspace, threadId);
+      const held = find(id);
+      if (held && !held.error) select(id);
+      else {
+        const title = fileBaseName(path);
+        open({ id, type: 'file', path, title, workspace, threadId, loading: true, viewMode: 'code' });
+      }
+      return read(id);
+    },
+
+    openContent: (path, title, content, mimeType) =>
+      open({
+        id: `content:${path}`,
+        type: 'file',
+        path,
+        title,
+        content,
+        mimeType,
+        encoding: 'utf8',
+        loading: false,
+        viewMode: mimeType === 'text/markdown' ? 'preview' : 'code',
+        readOnly: true,
+      }),
+
+    openUrl: (url) => {
+      const title = webHost(url);
+      if (title === undefined) return;
+      const id = `url:${url}`;
+      if (find(id)) select(id);
+      else open({ id, type: 'url', path: url, title, loading: false, viewMode: 'preview' });
+    },
+
+    closeAdHocTab: (tabId) =>
+      set(({ adHocFileTabs, adHocActiveTabId }) => {
+        const left = adHocFileTabs.filter(({ id }) => id !== tabId);
+        return {
+          adHocFileTabs: left,
+          adHocActiveTabId: adHocActiveTabId === tabId ? (left.at(-1)?.id ?? null) : adHocActiveTabId,
+        };
+      }),
+    setAdHocActiveTab: (adHocActiveTabId) => set({ adHocActiveTabId }),
+    setViewMode: (tabId, viewMode) => patch(tabId, { viewMode }),
+    refreshAdHocFile: read,
+
+    saveAdHocFile: async (tabId, workspace = '', threadId, content) => {
+      const tab = find(tabId);
+      if (tab?.type !== 'file' || tab.readOnly) return;
+      await fileService.writeFile(tab.path, workspace, threadId, content);
+      // A read that began before the write would bring the old text back.
+      reads.begin(tabId);
+      set(withoutSavedEdit(get(), tabId, content));
+      patch(tabId, { content, loading: false, error: undefined });
+    },
+
+    downloadActiveAdHocTab: () => {
+      const { content, encoding, title, mimeType } = find(get().adHocActiveTabId) ?? {};
+      if (content === undefined || !encoding || !title) return;
+      fileService.downloadFile(content, title, mimeType || 'text/plain', encoding);
+    },
+    copyActiveAdHocTab: async () => {
+      const { content, encoding } = find(get().adHocActiveTabId) ?? {};
+      if (content !== undefined && encoding === 'utf8') await navigator.clipboard.writeText(content);
+    },
+
+    openExternal: async (target) => {
+      try {
+        await fileService.openExternal(target);
+      } catch (error) {
+        reportHandled(error, 'desktop/src/ui/store/usePanelStore/ad-hoc-tabs:2');
+        console.error('[panel-store] Could not open:', error);
+      }
+    },
+  };
+}
+
+/** The host of a page that may be shown; nothing for any other address. */
+function webHost(address: string): string | undefined {
+  try {
+    const { protocol, hostname } = new URL(address);
+    if (protocol === 'http:' || protocol === 'https:') return hostname;
+    console.warn('Blocked unsafe URL scheme:', protocol);
+  } catch (error) {
+    reportHandled(error, 'desktop/src/ui/store/usePanelStore/ad-hoc-tabs:3');
+    console.warn('Invalid URL:', address);
+  }
+  return undefined;
+}

@@ -1,0 +1,93 @@
+/** The past runs of an agent's scheduled tasks. */
+import { newestWins } from '../../../shared/async';
+import { reportHandled } from '../../../shared/report-handled';
+import type { ScheduleRun } from '../../../shared/types';
+import { errorText } from '../../lib/error-text';
+import { desktopBridge } from '../../services/desktop-bridge';
+import { apiGet, assertStatus } from './agent-files';
+import { type PanelAccess, SCHEDULE_RUNS_TAB, type Slice } from './slice';
+
+const LOAD_LIMIT_MS = 2000;
+
+/** Gives up waiting after a time; the operation itself goes on, unheard. */
+export function withTimeout<Result>(
+  operation: Promise<Result>,
+  ms = LOAD_LIMIT_MS,
+  message = 'Request timed out',
+): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => reject(new Error(message)), ms);
+    operation.then(resolve, reject).finally(() => clearTimeout(timer));
+  });
+}
+
+interface RunsQuery {
+  agentSlug: string;
+  /** Without one, the runs of all the agent's tasks. */
+  taskId?: string;
+  limit: number;
+}
+
+export async function fetchScheduleRunsList({ agentSlug, taskId, limit }: RunsQuery): Promise<ScheduleRun[]> {
+  const agents = desktopBridge()?.agents;
+  if (agents) {
+    const runs = taskId
+      ? agents.fetchScheduleRuns(agentSlug, taskId, limit)
+      : agents.fetchScheduleRunsAll(agentSlug, limit);
+    return withTimeout(runs, LOAD_LIMIT_MS, 'Loading schedule runs timed out');
+  }
+  const task = taskId ? `/${encodeURIComponent(taskId)}` : '';
+  const query = `agent_slug=${encodeURIComponent(agentSlug)}&limit=${limit}&event=finish`;
+  const reply = await assertStatus(await apiGet(`/api/schedule${task}/runs?${query}`));
+  return (await reply.json()).runs ?? [];
+}
+
+const noRuns = {
+  scheduleRuns: [],
+  scheduleRunsTask: null,
+  scheduleRunsLoading: false,
+  scheduleRunsLoaded: false,
+  scheduleRunsError: null,
+  scheduleRunsAgentSlug: null,
+  scheduleRunsFilters: { status: 'all', query: '' },
+};
+
+export function scheduleRuns({
+  set,
+}: PanelAccess): Slice<
+  'fetchScheduleRuns' | 'fetchScheduleRunsAll' | 'setScheduleRunsFilters' | 'clearScheduleRuns' | 'setScheduleRunsAgent'
+> {
+  const loads = newestWins();
+
+  async function load(query: RunsQuery, task: { id: string; name: string } | null): Promise<void> {
+    const isCurrent = loads.begin();
+    set({
+      ...noRuns,
+      scheduleRunsTask: task,
+      scheduleRunsLoading: true,
+      scheduleRunsAgentSlug: query.agentSlug,
+      activeTabId: SCHEDULE_RUNS_TAB,
+      isOpen: true,
+    });
+    const end = { scheduleRunsLoading: false, scheduleRunsLoaded: true };
+    try {
+      const runs = await fetchScheduleRunsList(query);
+      if (isCurrent()) set({ ...end, scheduleRuns: runs });
+    } catch (error) {
+      reportHandled(error, 'desktop/src/ui/store/usePanelStore/schedule-runs:1');
+      if (isCurrent()) set({ ...end, scheduleRunsError: errorText(error, 'Failed to load schedule runs') });
+    }
+  }
+
+  return {
+    fetchScheduleRuns: (agentSlug, taskId, taskName) =>
+      load({ agentSlug, taskId, limit: 100 }, { id: taskId, name: taskName }),
+    fetchScheduleRunsAll: (agentSlug) => load({ agentSlug, limit: 200 }, null),
+    setScheduleRunsFilters: ({ status, query }) => set({ scheduleRunsFilters: { status, query } }),
+    clearScheduleRuns: () => {
+      loads.cancel();
+      set(noRuns);
+    },
+    setScheduleRunsAgent: (scheduleRunsAgentSlug) => set({ scheduleRunsAgentSlug }),
+  };
+}

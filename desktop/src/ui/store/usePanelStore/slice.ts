@@ -1,0 +1,21 @@
+import type { PanelActions, PanelState } from './types';
+
+export interface PanelAccess {
+  get: () => PanelState;
+  set: (fields: Partial<PanelState> | ((state: PanelState) => Partial<PanelState>)) => void;
+}
+
+/** The actions of one part of the panel's state, with what it must forget when another user signs in. */
+export type Slice<Names extends keyof PanelActions> = Pick<PanelActions, Names>;
+
+export const FILES_TAB = '__files__';
+export const SCHEDULE_RUNS_TAB = '__schedule_runs__';
+export const NOTIFICATIONS_TAB = '__notifications__';
+export const DEAL_PROGRESS_TAB = '__deal_progress__';
+
+/** The record without one of its entries; the very same record where it has none. */
+export function without<Value>(record: Record<string, Value>, key: string): Record<string, Value> {
+  if (!(key in record)) return record;
+  const { [key]: _gone, ...rest } = record;
+  return rest;
+}
