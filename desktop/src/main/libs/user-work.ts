@@ -1,6 +1,6 @@
 /** The loops that run on the signed-in user's behalf, started and stopped as one. Doing either twice is harmless. */
 import { startDesktopControlStreamLoop, stopDesktopControlStreamLoop } from './desktop-control';
-import { stopAllSubscriptions, stopStaleRunningReconciliationLoop } from './subscriptions';
+import { restartAllSubscriptions, stopAllSubscriptions, stopStaleRunningReconciliationLoop } from './subscriptions';
 import { startUserEventStreamLoop, stopUserEventStreamLoop } from './user-events';
 import { startWorkspaceReconciliationLoop, stopWorkspaceReconciliationLoop } from './workspace-spawner';
 
@@ -11,11 +11,22 @@ export function startUserWork(reason: string): void {
   startWorkspaceReconciliationLoop(reason);
 }
 
-/** Keep the stale loop when the same user's streams are only reopened. */
-export function stopUserWork(reason: string, { staleLoop = true } = {}): void {
+export function stopUserWork(reason: string): void {
+  stopLoops(reason);
+  stopAllSubscriptions();
+  stopStaleRunningReconciliationLoop();
+}
+
+/** Reopens the same user's streams, each of which keeps the token that it was opened with. */
+export function reopenUserStreams(reason: string): void {
+  stopLoops(reason);
+  startUserWork(reason);
+  // Not stopped and subscribed anew: a stopped subscription counts its session as ended.
+  restartAllSubscriptions();
+}
+
+function stopLoops(reason: string): void {
   stopDesktopControlStreamLoop();
   stopUserEventStreamLoop();
-  stopAllSubscriptions();
   stopWorkspaceReconciliationLoop(reason);
-  if (staleLoop) stopStaleRunningReconciliationLoop();
 }

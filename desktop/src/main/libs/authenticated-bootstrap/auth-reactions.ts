@@ -5,7 +5,7 @@ import { inBackground } from '../background';
 import { refreshLocalBrokerUser } from '../local-broker';
 import { getSessionStore } from '../session-hub';
 import { buildExecutingSessionCallbacks, subscribeToExecutingSession } from '../subscriptions';
-import { startUserWork, stopUserWork } from '../user-work';
+import { reopenUserStreams, stopUserWork } from '../user-work';
 import { setWorkspaceSpawnerShuttingDown, updateRemoteClientUserTokens } from '../workspace-spawner';
 import { registerCurrentDesktopDevice } from './device-registration';
 import { resumeOwedStartup } from './startup';
@@ -33,11 +33,10 @@ function handleExpiry(): void {
   pushToMainWindow('auth-expired');
 }
 
-/** A stream keeps the token that it was opened with, so each is opened anew under the refreshed one. Never fails. */
+/** Opens the user's streams anew under the refreshed token, and follows running sessions that nobody follows. Never fails. */
 export async function restartAuthDependentStreams(reason: string): Promise<void> {
   console.info(`[auth] Restarting auth-dependent streams after ${reason}`);
-  stopUserWork(`auth-restart:${reason}`, { staleLoop: false });
-  startUserWork(`auth-restart:${reason}`);
+  reopenUserStreams(`auth-restart:${reason}`);
   try {
     const store = await getSessionStore();
     const callbacks = buildExecutingSessionCallbacks('auth-refresh');

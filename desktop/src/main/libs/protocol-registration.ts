@@ -1,0 +1,14 @@
+import { app } from '../../platform';
+import { reportHandled } from '../../shared/report-handled';
+
+/** Makes this application the one that opens `kavu://` links. macOS learns that from the package alone. */
+export function registerKavuProtocol(platform: string = process.platform): void {
+  if (platform === 'darwin' && !app.isPackaged) return;
+  try {
+    if (!app.registerUrlScheme('kavu'))
+      console.warn('[deep-link] The system has no place to register application links');
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/libs/protocol-registration:1');
+    console.warn('[deep-link] Application links could not be registered');
+  }
+}

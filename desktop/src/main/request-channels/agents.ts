@@ -1,0 +1,77 @@
+import { reportHandled } from '../../shared/report-handled';
+import * as agents from '../libs/agent-store';
+import { broadcast, getSessionStore } from '../libs/session-hub';
+import { reconcileSessionsWithServer } from '../libs/startup-sync';
+import { stopSubscription } from '../libs/subscriptions';
+import { stopWeChatBridge } from '../libs/wechat-bridge-spawner';
+import { stopWhatsAppBridge } from '../libs/whatsapp-bridge-spawner';
+import { register } from './register';
+
+export function registerAgentChannels(): void {
+  register({
+    'agents:getAll': agents.getAll,
+    'agents:create': async (...args) => {
+      const agent = await agents.createAgent(...args);
+      await reconcileSessionsWithServer('agent create');
+      return agent;
+    },
+    'agents:update': async (...args) => {
+      const agent = await agents.updateAgent(...args);
+      await reconcileSessionsWithServer('agent update');
+      return agent;
+    },
+    'agents:updateConfig': agents.updateAgentConfig,
+    'agents:delete': deleteAgent,
+    'agents:syncToServer': agents.syncToServer,
+    'agents:pullFromServer': agents.pullFromServer,
+    'agents:openFolder': () => void agents.openFolder(),
+    'agents:defaultWorkspacePath': agents.getDefaultWorkspacePath,
+    'agents:loadFull': agents.loadFull,
+    'agents:getEditorTabContent': agents.loadEditorTabContent,
+    'agents:saveChannelConfig': agents.saveChannelConfig,
+    'agents:logoutChannel': async (slug, channel, accountId) => {
+      await agents.logoutChannel(slug, channel, accountId);
+      await stopChannelBridge(channel, accountId);
+    },
+    'agents:toggleChannel': async (slug, channel, accountId, enabled) => {
+      await agents.toggleChannel(slug, channel, accountId, enabled);
+      if (!enabled) await stopChannelBridge(channel, accountId);
+    },
+    'agents:deleteChannelConfig': async (slug, channel, accountId) => {
+      await agents.deleteChannelConfig(slug, channel, accountId);
+      await stopChannelBridge(channel, accountId);
+    },
+    'agents:listFiles': (slug, path = '.') => agents.listFiles(slug, path),
+    'agents:readFile': agents.readFile,
+    'agents:fetchScheduleRunsAll': (slug, limit = 200) => agents.fetchScheduleRunsAll(slug, limit),
+    'agents:fetchScheduleRuns': (slug, taskId, limit = 100) => agents.fetchScheduleRuns(slug, taskId, limit),
+    'agents:ensureDedicatedThread': agents.ensureDedicatedThread,
+  });
+}
+
+async function stopChannelBridge(channel: string, accountId: string): Promise<void> {
+  if (channel === 'whatsapp') await stopWhatsAppBridge(accountId);
+  if (channel === 'wechat') await stopWeChatBridge(accountId);
+}
+
+/** Deletes the agent, then its conversations from this computer; the page hears of each before the answer. */
+export async function deleteAgent(slug: string): Promise<{ deletedThreadIds: string[] }> {
+  const deleted = await agents.deleteAgent(slug);
+  try {
+    await removeSessions(deleted.deletedThreadIds);
+  } catch (error) {
+    // The agent is gone all the same, and the next sync removes what is left.
+    reportHandled(error, 'desktop/src/main/request-channels/agents:1');
+    console.error('[agents] Failed to remove the sessions of a deleted agent:', error);
+  }
+  return deleted;
+}
+
+async function removeSessions(threadIds: string[]): Promise<void> {
+  if (!threadIds.length) return;
+  const store = await getSessionStore();
+  for (const sessionId of store.pruneSessions(threadIds)) {
+    stopSubscription(sessionId);
+    broadcast({ type: 'session.deleted', payload: { sessionId } });
+  }
+}
