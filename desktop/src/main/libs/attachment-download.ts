@@ -1,0 +1,123 @@
+/** Saves an attachment among the user's downloads and opens it. */
+import { randomUUID } from 'node:crypto';
+import { createWriteStream, existsSync, renameSync } from 'node:fs';
+import { mkdir, rm } from 'node:fs/promises';
+import { join, parse } from 'node:path';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import type { ReadableStream } from 'node:stream/web';
+import { app } from '../../platform';
+import { reportHandled } from '../../shared/report-handled';
+import type { AttachmentDownloadRequest } from '../../shared/types';
+import { openLocalPath } from './open-external';
+
+export interface AttachmentOptions {
+  backendUrl: string;
+  authHeader: Record<string, string>;
+  fetchImpl?: typeof fetch;
+}
+
+export interface AttachmentDownloadOptions extends AttachmentOptions {
+  downloadsDir?: string;
+  /** Attachments come from other people: the default only shows a program in its folder. */
+  openPath?: (path: string) => Promise<void>;
+}
+
+const ATTACHMENT_PREFIXES = ['/api/workspace/uploads/', '/api/a2a/attachments/', '/api/channels/media/'];
+
+/** The address of an attachment, or null for a path that leads anywhere else, dot segments counted in. */
+export function attachmentUrl(backendUrl: string, uri: string): URL | null {
+  const base = backendUrl.replace(/\/+$/, '');
+  if (!uri.startsWith('/') || !URL.canParse(base + uri)) return null;
+  const url = new URL(base + uri);
+  return ATTACHMENT_PREFIXES.some((prefix) => url.href.startsWith(new URL(base + prefix).href)) ? url : null;
+}
+
+export async function downloadAndOpenAttachment(
+  request: AttachmentDownloadRequest,
+  options: AttachmentDownloadOptions,
+): Promise<{ path: string }> {
+  const url = attachmentUrl(options.backendUrl, String(request.uri ?? '').trim());
+  if (!url) throw new Error('Unsupported attachment URI');
+  const response = await fetchAttachment(url, options);
+  const filename = safeAttachmentFilename(
+    request.filename || filenameFromContentDisposition(response.headers.get('content-disposition')),
+  );
+  const path = await save(response, join(options.downloadsDir ?? app.downloadsFolder, filename));
+  await (options.openPath ?? openLocalPath)(path);
+  return { path };
+}
+
+/** The bytes may lie elsewhere: the user's token does not go there. */
+async function fetchAttachment(url: URL, { authHeader, fetchImpl = fetch }: AttachmentOptions): Promise<Response> {
+  let response = await fetchImpl(url.href, { headers: authHeader, redirect: 'manual' });
+  if (response.status >= 300 && response.status < 400) {
+    const location = response.headers.get('location');
+    if (!location) throw new Error(`Download redirect missing Location (${response.status})`);
+    response = await fetchImpl(new URL(location, url).href);
+  }
+  if (!response.ok) throw new Error((await failureBody(response)) || `Download failed (${response.status})`);
+  return response;
+}
+
+export async function failureBody(response: Response): Promise<string> {
+  try {
+    return await response.text();
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/libs/attachment-download:1');
+    return '';
+  }
+}
+
+/** Saves under a name that is free at the moment when the file is whole. */
+async function save(response: Response, wanted: string): Promise<string> {
+  const temporary = `${wanted}.tmp-${process.pid}-${randomUUID().slice(0, 8)}`;
+  try {
+    await mkdir(parse(wanted).dir, { recursive: true });
+    const body = response.body ? Readable.fromWeb(response.body as ReadableStream) : Readable.from([]);
+    await pipeline(body, createWriteStream(temporary, { flags: 'wx' }));
+    const path = nextAvailablePath(wanted);
+    renameSync(temporary, path);
+    return path;
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/libs/attachment-download:2');
+    await rm(temporary, { force: true }).catch(() => undefined);
+    throw error;
+  }
+}
+
+const lastComponent = (path: string): string => path.split(/[\\/]/).findLast(Boolean) ?? '';
+
+export function filenameFromContentDisposition(header: string | null | undefined): string | undefined {
+  const name =
+    /filename\*\s*=\s*UTF-8''([^;]+)/i.exec(header ?? '')?.[1] ?? /filename="?([^";]+)/i.exec(header ?? '')?.[1];
+  if (!name) return undefined;
+  try {
+    return lastComponent(decodeURIComponent(name));
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/libs/attachment-download:3');
+    return lastComponent(name);
+  }
+}
+
+/** A name that every file system takes and that stays in its folder. */
+export function safeAttachmentFilename(name: string | null | undefined): string {
+  const safe = lastComponent(name || 'attachment')
+    .trim()
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what must go
+    .replace(/[<>:"/\\|?*\u0000-\u001f]/g, '_')
+    .replace(/\s+/g, ' ')
+    .trim();
+  return /^[._]*$/.test(parse(safe).name) ? 'attachment' : safe;
+}
+
+/** The path itself, or with the first number that makes it free. */
+export function nextAvailablePath(path: string): string {
+  if (!existsSync(path)) return path;
+  const { dir, name, ext } = parse(path);
+  for (let number = 1; number <= 999; number += 1) {
+    const candidate = join(dir, `${name}-${number}${ext}`);
+    if (!existsSync(candidate)) return candidate;
+  }
+  return join(dir, `${name}-${Date.now()}${ext}`);
+}
