@@ -44,7 +44,7 @@ function readStored(): MachineRecord | null {
   try {
     text = readFileSync(recordPath(), 'utf8');
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
+    if (['ENOENT', 'ENOTDIR'].includes((error as NodeJS.ErrnoException).code ?? '')) return null;
     throw new MachineIdentityError('KAVU_MACHINE_IDENTITY_READ_FAILED', error);
   }
   try {
