@@ -11,8 +11,8 @@ import type {
   SessionStatusReason,
   StoredSession,
 } from '../../../shared/types';
-import { currentSessionStore } from '../session-runtime';
-import type { LiveSession, SessionStore } from '../session-store';
+import { currentSessionStore, noteDelivered } from '../session-runtime';
+import type { SessionStore, SessionUpdates } from '../session-store';
 import { broadcast } from './broadcast';
 
 /** Every stored session, newest update first. */
@@ -51,7 +51,7 @@ const SHOWN_FIELDS = ['status', 'title', 'cwd', 'workspaceId', 'agentSlug', 'per
 export function broadcastSessionSnapshotIfNeeded(
   store: SessionStore,
   sessionId: string,
-  updates: Partial<LiveSession>,
+  updates: SessionUpdates,
 ): void {
   if (!SHOWN_FIELDS.some((field) => field in updates)) return;
   const stored = store.getStoredSession(sessionId);
@@ -59,8 +59,24 @@ export function broadcastSessionSnapshotIfNeeded(
   broadcast({ type: 'session.status', payload: { sessionId, status: stored.status, ...statusFields(stored) } });
 }
 
-export function broadcastStreamMessage(sessionId: string, message: SessionMessage): void {
+/** Sends a message unless the page has it; tells whether it did. Further versions of an assistant message always go. */
+export function broadcastStreamMessage(sessionId: string, message: SessionMessage): boolean {
+  if (!noteMessage(sessionId, message)) return false;
   broadcast({ type: 'stream.message', payload: { sessionId, message } });
+  return true;
+}
+
+const localPromptId = (queueItemId: string) => `local-user-prompt:${queueItemId}`;
+
+/** Notes that the page has, or is about to get, a message; false when it is there already. */
+export function noteMessage(sessionId: string, message: SessionMessage): boolean {
+  if (message.type === 'assistant' || !message.uuid) return true;
+  // The page knows a question by its id, and one that is asked again may say more.
+  if (message.type === 'system' && message.subtype === 'interrupt') return true;
+  if (message.type === 'user_prompt' && message.queue_item_id) {
+    noteDelivered(sessionId, localPromptId(message.queue_item_id));
+  }
+  return noteDelivered(sessionId, message.uuid);
 }
 
 export function broadcastSessionExecutionPhase(
@@ -164,13 +180,14 @@ export function broadcastConfirmedUserPromptFallback(
   queueItemId?: string,
   resources?: PromptResource[],
 ): void {
-  if (!queueItemId) return;
-  broadcastStreamMessage(sessionId, {
+  if (!queueItemId || !noteDelivered(sessionId, localPromptId(queueItemId))) return;
+  const message: SessionMessage = {
     type: 'user_prompt',
-    uuid: `local-user-prompt:${queueItemId}`,
+    uuid: localPromptId(queueItemId),
     prompt,
     queue_item_id: queueItemId,
     resources: nonEmpty(resources),
-  });
+  };
+  broadcast({ type: 'stream.message', payload: { sessionId, message } });
   broadcastUserPrompt(sessionId, prompt, queueItemId);
 }

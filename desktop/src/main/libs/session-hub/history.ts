@@ -1,2 +1,54 @@
+import { DESKTOP_INITIAL_PAGE_SIZE } from '../../../shared/constants';
+import { fetchConversationPage } from '../backend-client';
+import { currentSessionStore, isFirstPromptUnderWay, whileCurrent } from '../session-runtime';
+import type { SessionStore } from '../session-store';
+import { syncThreadFromServer } from '../startup-sync/thread-sync';
+import { broadcast } from './broadcast';
+import { sendHistoryPage, sendLocalHistory } from './history-page';
+import { broadcastHydratedPendingInterrupt } from './interrupts';
+
 /** Sends the first page of a session that the page should load again. */
-export async function broadcastSessionHistory(_sessionId: string): Promise<void> {}
+export async function broadcastSessionHistory(sessionId: string): Promise<void> {
+  const store = currentSessionStore();
+  if (store) await sendFirstHistoryPage(store, sessionId, { background: true });
+}
+
+/** Brings a session up to date and sends its newest page, or tells the page that the session is gone. */
+export async function sendFirstHistoryPage(
+  store: SessionStore,
+  sessionId: string,
+  { limit = DESKTOP_INITIAL_PAGE_SIZE, background = false } = {},
+): Promise<void> {
+  if (isFirstPromptUnderWay(store, sessionId)) {
+    sendLocalHistory(store, sessionId, []);
+    return;
+  }
+  const summary = await syncThreadFromServer(store, sessionId, { background, announce: false });
+  if (!summary) {
+    sendRefusedPrompt(store, sessionId);
+    return;
+  }
+  const page = await whileCurrent(store, fetchConversationPage(sessionId, undefined, limit));
+  const status = store.getSession(sessionId)?.status;
+  if (!status) {
+    broadcast({ type: 'session.deleted', payload: { sessionId } });
+    return;
+  }
+  sendHistoryPage(store, sessionId, status, page);
+  broadcastHydratedPendingInterrupt(store, sessionId, summary.pending_interrupt);
+}
+
+/** A session whose first prompt the service never took has nothing else to show; any other one is gone. */
+function sendRefusedPrompt(store: SessionStore, sessionId: string): void {
+  const session = store.getSession(sessionId);
+  if (!session) {
+    broadcast({ type: 'session.deleted', payload: { sessionId } });
+    return;
+  }
+  const { lastPrompt: prompt } = session;
+  sendLocalHistory(
+    store,
+    sessionId,
+    prompt ? [{ type: 'user_prompt', uuid: `local-user-prompt:${sessionId}`, prompt }] : [],
+  );
+}

@@ -1,5 +1,13 @@
+/** Compares the service's list of conversations with the local sessions. */
+import { reportHandled } from '../../../shared/report-handled';
+import type { AgentRecord, StoredSession } from '../../../shared/types';
+import { getAll } from '../agent-store';
+import { type ConversationSummary, fetchConversationList, fetchConversationSummary } from '../backend-client';
 import type { PendingInterrupt } from '../pending-interrupts';
+import { isFirstPromptUnderWay, UserChangedError, whileCurrent } from '../session-runtime';
 import type { SessionStore } from '../session-store';
+import { getMachineId } from '../system-info';
+import { addSession, applySummary, removeSession, syncThreadFromServer, type ThreadSyncOptions } from './thread-sync';
 
 export interface StartupSyncResult {
   added: string[];
@@ -9,9 +17,118 @@ export interface StartupSyncResult {
   unchanged: string[];
   /** The id "_list" means that the conversation list itself failed. */
   errors: { sessionId: string; error: string }[];
+  /** What the service's threads ask the user. */
   pendingInterrupts: PendingInterrupt[];
 }
 
-export async function performStartupSync(_store: SessionStore): Promise<StartupSyncResult> {
-  return { added: [], updated: [], deleted: [], executing: [], unchanged: [], errors: [], pendingInterrupts: [] };
+const text = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+
+/** Gives what changed; failures are part of the result. Fails only when the user changes. */
+export async function performStartupSync(store: SessionStore): Promise<StartupSyncResult> {
+  const result: StartupSyncResult = {
+    added: [],
+    updated: [],
+    deleted: [],
+    executing: [],
+    unchanged: [],
+    errors: [],
+    pendingInterrupts: [],
+  };
+  // Read first: what changes while the service answers is newer than its answer.
+  const local = new Map(store.listSessions().map((session) => [session.id, session]));
+  try {
+    const conversations = await whileCurrent(store, fetchConversationList({ background: true }));
+    console.log(`[startup-sync] Server has ${conversations.length} conversations, local has ${local.size} sessions`);
+    const options = { background: true, agentFolder: agentFolders() };
+    for (const summary of conversations) await syncListed(store, summary, local, options, result);
+    await pruneMissing(store, local, conversations, result);
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/libs/startup-sync/full-sync:1');
+    if (error instanceof UserChangedError) throw error;
+    console.error('[startup-sync] Failed to fetch server list:', text(error));
+    result.errors.push({ sessionId: '_list', error: text(error) });
+    return result;
+  }
+  const counts = Object.entries(result).map(([name, entries]) => `${name}=${entries.length}`);
+  console.log(`[startup-sync] Complete: ${counts.join(', ')}`);
+  return result;
+}
+
+async function syncListed(
+  store: SessionStore,
+  summary: ConversationSummary,
+  local: Map<string, StoredSession>,
+  options: ThreadSyncOptions,
+  result: StartupSyncResult,
+): Promise<void> {
+  const { thread_id: id } = summary;
+  const before = local.get(id);
+  try {
+    if (!store.hasSession(id)) {
+      await addSession(store, summary, options);
+      result.added.push(id);
+      if (summary.is_executing) result.executing.push(id);
+    } else if (summary.is_executing) {
+      // Its messages come on the stream, which goes on behind the stored marker.
+      await applySummary(store, summary, { ...options, knownStatus: before?.status });
+      result.executing.push(id);
+    } else if (store.getSession(id)?.lastEventId !== summary.last_event_id) {
+      await syncThreadFromServer(store, id, { ...options, knownSummary: summary, knownStatus: before?.status });
+      result.updated.push(id);
+    } else {
+      await applySummary(
+        store,
+        { ...summary, a2a_count: summary.a2a_count ?? 0 },
+        {
+          ...options,
+          knownStatus: before?.status,
+        },
+      );
+      result.unchanged.push(id);
+    }
+    const { pending_interrupt: interrupt } = summary;
+    const interruptId = String(interrupt?.id ?? '').trim();
+    if (interrupt && interruptId && !interrupt.silent) {
+      result.pendingInterrupts.push({ sessionId: id, interrupt: { ...interrupt, id: interruptId } });
+    }
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/libs/startup-sync/full-sync:2');
+    if (error instanceof UserChangedError) throw error;
+    console.error(`[startup-sync] Error syncing ${id}:`, text(error));
+    result.errors.push({ sessionId: id, error: text(error) });
+  }
+}
+
+/** The list has an upper bound, so a session that it lacks is removed only when the service has no such thread. */
+async function pruneMissing(
+  store: SessionStore,
+  local: Map<string, StoredSession>,
+  conversations: ConversationSummary[],
+  result: StartupSyncResult,
+): Promise<void> {
+  const listed = new Set(conversations.map((summary) => summary.thread_id));
+  for (const { id, claudeSessionId } of local.values()) {
+    // Without a thread id the service never took its first prompt, and the prompt is here alone.
+    if (listed.has(id) || !claudeSessionId || isFirstPromptUnderWay(store, id)) continue;
+    try {
+      const summary = await whileCurrent(store, fetchConversationSummary(id, { background: true }));
+      if (!summary && removeSession(store, id)) result.deleted.push(id);
+    } catch (error) {
+      reportHandled(error, 'desktop/src/main/libs/startup-sync/full-sync:3');
+      if (error instanceof UserChangedError) throw error;
+      result.errors.push({ sessionId: id, error: text(error) });
+    }
+  }
+  console.log(`[startup-sync] Pruned ${result.deleted.length} stale local sessions`);
+}
+
+/** The agents are read once, when the first folder is asked for. */
+function agentFolders(): (agentSlug: string) => Promise<string | undefined> {
+  let agents: Promise<AgentRecord[]> | undefined;
+  return async (agentSlug) => {
+    agents ??= getAll();
+    const project = (await agents).find((agent) => agent.slug === agentSlug.trim())?.project;
+    const isHere = !project?.machine_id || project.machine_id === getMachineId();
+    return isHere ? project?.workspace_path : undefined;
+  };
 }

@@ -1,26 +1,160 @@
+/**
+ * Follows a thread while the service works on it.
+ *
+ *   subscribed → stream open → (closed, lost, doubted) → ask the service → stream open again … → ended
+ *
+ * A stream's end says nothing by itself: connections break, and the next queued prompt may have begun. So the service
+ * is asked each time, and a subscription ends only when the thread is at rest and its transcript complete. Whoever
+ * stops one knows why; it then ends without a word. Only a persistent one stays over the end of an execution.
+ */
+import { setTimeout as pause } from 'node:timers/promises';
+import { reportHandled } from '../../../shared/report-handled';
+import { ThreadUnavailableError } from '../backend-client';
+import { isCurrentStore, isSending, UserChangedError } from '../session-runtime';
 import type { SessionStore } from '../session-store';
+import { syncThreadFromServer } from '../startup-sync/thread-sync';
+import { refreshPermissionMode } from './permission-mode';
+import { recoverTranscript } from './recovery';
+import {
+  addSubscription,
+  getSubscription,
+  markSessionActivity,
+  removeSubscription,
+  type Subscription,
+} from './registry';
+import { askService, settleSession } from './service-state';
+import { isSignInNeeded, readStream, type StreamEnd } from './stream';
 import type { ExecutingSessionCallbacks } from './types';
+
+const REOPEN_DELAY_MS = 2000;
+/** So many refused streams in a row are no passing trouble: the user is told, once. */
+const FAILURES_BEFORE_REPORT = 5;
 
 export interface SubscriptionOptions {
   /** The stream stays open across executions. */
   persistent?: boolean;
-  /** Starts without resume markers. */
+  /** Starts at the beginning of the running execution instead of behind the stored markers. */
   forceFresh?: boolean;
 }
 
-/** Follows a thread until its execution has ended; completes then. Does nothing for a session that is followed. */
+/** Follows a session until its execution has ended; completes then. A session that is followed stays so. */
 export async function subscribeToExecutingSession(
-  _store: SessionStore,
-  _sessionId: string,
-  _callbacks: ExecutingSessionCallbacks,
-  _options: SubscriptionOptions = {},
-): Promise<void> {}
+  store: SessionStore,
+  sessionId: string,
+  callbacks: ExecutingSessionCallbacks,
+  { persistent = false, forceFresh = false }: SubscriptionOptions = {},
+): Promise<void> {
+  const followed = getSubscription(sessionId);
+  if (followed) {
+    followed.requests += 1;
+    console.log(`[startup-sync] Already subscribed to ${sessionId}`);
+    return;
+  }
+  if (!isCurrentStore(store)) return;
+  const subscription: Subscription = {
+    store,
+    sessionId,
+    callbacks,
+    persistent,
+    end: new AbortController(),
+    stream: new AbortController(),
+    isDoubted: false,
+    fromStart: forceFresh,
+    // Behind the markers may lie the end of the execution before; from its start on, an execution is the running one.
+    isAtRest: persistent ? store.getSession(sessionId)?.status !== 'running' : !forceFresh,
+    knowsPermissionMode: false,
+    requests: 0,
+  };
+  addSubscription(subscription);
+  markSessionActivity(sessionId);
+  void refreshPermissionMode(subscription);
+  try {
+    await follow(subscription);
+  } finally {
+    removeSubscription(subscription);
+  }
+}
 
-/** Ends a subscription without a word to the page: who stops it knows what the session's status is now. */
-export function stopSubscription(_sessionId: string): void {}
-export function stopAllSubscriptions(): void {}
+async function follow(subscription: Subscription): Promise<void> {
+  const { sessionId, callbacks, end } = subscription;
+  let failures = 0;
+  while (!end.signal.aborted) {
+    const outcome = await readStream(subscription);
+    if (end.signal.aborted) return;
+    failures = outcome.kind === 'failed' ? failures + 1 : 0;
+    try {
+      const next = await decide(subscription, outcome);
+      if (next === 'end') return;
+      if (failures === FAILURES_BEFORE_REPORT && outcome.kind === 'failed') {
+        callbacks.onError(sessionId, { message: outcome.message, kind: 'transport' });
+      }
+      if (next === 'open') continue;
+    } catch (error) {
+      reportHandled(error, 'desktop/src/main/libs/subscriptions/execution:1');
+      if (end.signal.aborted || error instanceof UserChangedError || isSignInNeeded(error)) return;
+      if (error instanceof ThreadUnavailableError) return announceGone(subscription, error.message);
+      console.warn(`[startup-sync] Cannot tell how ${sessionId} stands, asking again:`, error);
+    }
+    await pause(REOPEN_DELAY_MS, undefined, { signal: end.signal }).catch(() => undefined);
+  }
+}
 
-/** Opens every followed stream again, for instance under a new token. Nothing is lost and no status changes. */
-export function restartAllSubscriptions(): void {}
+type Next = 'open' | 'open later' | 'end';
 
-export const hasActiveSubscription = (_sessionId: string): boolean => false;
+async function decide(subscription: Subscription, outcome: StreamEnd): Promise<Next> {
+  const { store, sessionId, callbacks, persistent } = subscription;
+  switch (outcome.kind) {
+    case 'reopen':
+      return 'open';
+    case 'signed out':
+      return 'end';
+    case 'gone':
+      announceGone(subscription, outcome.message);
+      return 'end';
+    case 'out of step':
+      await recoverTranscript(subscription);
+      break;
+    case 'closed':
+    case 'failed':
+      if (persistent) {
+        if (outcome.error) callbacks.onError(sessionId, outcome.error);
+        return 'open later';
+      }
+  }
+
+  for (;;) {
+    const { requests } = subscription;
+    const { summary, isWorking } = await askService(store, sessionId);
+    if (subscription.end.signal.aborted) return 'end';
+    if (!summary) {
+      announceGone(subscription, 'Conversation not found');
+      return 'end';
+    }
+    const isRunning = store.getSession(sessionId)?.status === 'running';
+    if (isWorking) {
+      if (!isRunning) {
+        store.updateSession(sessionId, { status: 'running' }, { touchUpdatedAt: false });
+        callbacks.onStatusChange(sessionId, 'running');
+      }
+      const isNextExecution = outcome.kind === 'closed' && subscription.isAtRest && summary.is_executing;
+      return isNextExecution || outcome.kind === 'out of step' ? 'open' : 'open later';
+    }
+    if (store.getSession(sessionId)?.lastEventId !== summary.last_event_id) {
+      await syncThreadFromServer(store, sessionId, { knownSummary: summary, background: true });
+      if (subscription.end.signal.aborted) return 'end';
+    }
+    // Another execution may have begun while the service answered.
+    if (requests !== subscription.requests) continue;
+    if (!persistent) removeSubscription(subscription);
+    // A prompt on its way keeps the session running; what follows its acceptance is another subscription's.
+    if (isRunning && !isSending(sessionId)) settleSession(store, summary, callbacks, 'subscription_ended');
+    if (outcome.kind === 'closed' && outcome.error) callbacks.onError(sessionId, outcome.error);
+    return persistent ? 'open' : 'end';
+  }
+}
+
+function announceGone({ store, sessionId, callbacks }: Subscription, message: string): void {
+  console.warn(`[startup-sync] ${sessionId} is no longer available: ${message}`);
+  store.updateSession(sessionId, { status: 'idle' }, { touchUpdatedAt: false });
+  callbacks.onError(sessionId, { message, kind: 'unavailable' });
+}

@@ -1,13 +1,111 @@
+/** Repairs sessions that are shown as running although the service has finished, and streams that died unnoticed. */
+import { reportHandled } from '../../../shared/report-handled';
+import type { StoredSession } from '../../../shared/types';
+import { inBackground } from '../background';
+import { currentSessionStore, isSending, releaseSessionStore, UserChangedError } from '../session-runtime';
 import type { SessionStore } from '../session-store';
-import type { ExecutingSessionCallbacks } from './types';
+import { syncThreadFromServer } from '../startup-sync/thread-sync';
+import { buildExecutingSessionCallbacks } from './callbacks';
+import { subscribeToExecutingSession } from './execution';
+import { expectEnd, getSubscription, lastSessionActivity, reopenStream, stopSubscription } from './registry';
+import { askService, type SettleCallbacks, settleSession } from './service-state';
 
+const STALE_RUNNING_RECONCILE_MS = 10_000;
+const INTERVAL_MS = 30_000;
+
+const inFlight = new Set<string>();
+let interval: NodeJS.Timeout | undefined;
+
+/** Looks up each session that has been running without a sign of life. */
 export async function reconcileStaleRunningSessions(
-  _store: SessionStore,
-  _callbacks: Pick<ExecutingSessionCallbacks, 'onStatusChange' | 'onUserMessagePendingCleared' | 'onPermissionRequest'>,
-  _options: { staleAfterMs?: number; reason?: string } = {},
-): Promise<void> {}
+  store: SessionStore,
+  callbacks: SettleCallbacks,
+  { staleAfterMs = STALE_RUNNING_RECONCILE_MS, reason }: { staleAfterMs?: number; reason?: string } = {},
+): Promise<void> {
+  const now = Date.now();
+  for (const session of store.listSessions()) {
+    const { id } = session;
+    if (session.status !== 'running' || isSending(id) || inFlight.has(id)) continue;
+    if (now - (lastSessionActivity(id) ?? session.updatedAt) < staleAfterMs) continue;
+    inFlight.add(id);
+    try {
+      if (await reconcile(store, session, callbacks)) {
+        console.log(`[startup-sync] Reconciled stale running session ${id} to idle${reason ? ` (${reason})` : ''}`);
+      }
+    } catch (error) {
+      reportHandled(error, 'desktop/src/main/libs/subscriptions/stale:1');
+      if (error instanceof UserChangedError) return;
+      console.warn(`[startup-sync] Failed stale-running reconciliation for ${id}:`, error);
+    } finally {
+      inFlight.delete(id);
+    }
+  }
+}
+
+async function reconcile(store: SessionStore, session: StoredSession, callbacks: SettleCallbacks): Promise<boolean> {
+  const { id } = session;
+  const { summary, isWorking } = await askService(store, id);
+  if (!summary || isWorking === null || isSending(id)) return false;
+  if (isWorking) {
+    followAgain(store, id, summary.last_event_id);
+    return false;
+  }
+  // Its stream has missed the end. One that stays over executions gets a new connection.
+  if (getSubscription(id)?.persistent) reopenStream(id);
+  else stopSubscription(id);
+  if (store.getSession(id)?.lastEventId !== summary.last_event_id) {
+    await syncThreadFromServer(store, id, { knownSummary: summary, background: true });
+  }
+  settleSession(store, summary, callbacks);
+  return true;
+}
+
+/** The service reports the end of an execution; its last events may still be on their way. */
+export async function handleExecutionEnd(sessionId: string): Promise<void> {
+  const store = currentSessionStore();
+  const session = store?.getStoredSession(sessionId);
+  if (!store || !session) return;
+  if (getSubscription(sessionId)) expectEnd(sessionId);
+  else if (session.status === 'running' && !isSending(sessionId)) {
+    await reconcile(store, session, buildExecutingSessionCallbacks('user-events'));
+  }
+}
+
+/** Asks the service whether a session still runs, when it may have ended unseen. */
+export async function recheckSession(sessionId: string): Promise<void> {
+  const store = currentSessionStore();
+  const session = store?.getStoredSession(sessionId);
+  if (store && session?.status === 'running') {
+    await reconcile(store, session, buildExecutingSessionCallbacks('recheck'));
+  }
+}
+
+/** The service works on, and has said more than arrived here. */
+function followAgain(store: SessionStore, id: string, lastEventId: string | undefined): void {
+  if (!getSubscription(id)) {
+    const callbacks = buildExecutingSessionCallbacks('stale-running');
+    inBackground(subscribeToExecutingSession(store, id, callbacks), `[stale-running] Failed to subscribe to ${id}:`);
+  } else if (store.getSession(id)?.lastEventId !== lastEventId) {
+    reopenStream(id);
+  }
+}
 
 /** One pass over the signed-in user's sessions; nothing without one. */
-export async function runStaleRunningReconciliationNow(_reason: string): Promise<void> {}
-export function startStaleRunningReconciliationLoop(): void {}
-export function stopStaleRunningReconciliationLoop(): void {}
+export async function runStaleRunningReconciliationNow(reason: string): Promise<void> {
+  const store = currentSessionStore();
+  if (store) await reconcileStaleRunningSessions(store, buildExecutingSessionCallbacks('stale-running'), { reason });
+}
+
+export function startStaleRunningReconciliationLoop(): void {
+  interval ??= setInterval(
+    () => inBackground(runStaleRunningReconciliationNow('interval'), '[stale-running] Reconciliation failed:'),
+    INTERVAL_MS,
+  ).unref();
+}
+
+/** Stops with the user's other work: what is still under way for the user ends without a trace. */
+export function stopStaleRunningReconciliationLoop(): void {
+  clearInterval(interval);
+  interval = undefined;
+  releaseSessionStore();
+}

@@ -58,5 +58,5 @@ export interface ExecutingSessionCallbacks {
   onToolCallProgress?(sessionId: string, toolCallId: string, content: string, eventId: string): void;
   onLocalAgentEvent?(sessionId: string, record: Record<string, unknown>): void;
   onPanelUpdate?(sessionId: string, tabs: PanelTab[], targetClientId?: string, selectTabId?: string): void;
-  onPanelQuery?(threadId: string, requestId: string, targetClientId?: string): void;
+  onPanelQuery?(sessionId: string, threadId: string, requestId: string, targetClientId?: string): void;
 }

@@ -1,0 +1,36 @@
+import { reportHandled } from '../../shared/report-handled';
+import type { PermissionMode } from '../../shared/types';
+import { backendFetch } from '../libs/backend-client';
+import { UserChangedError, whileCurrent } from '../libs/session-runtime';
+import { type ClientEventHandler, emit, messageOf } from './handler';
+
+const changing = new Set<string>();
+
+export const permissionMode: ClientEventHandler<'permission.mode'> = async (store, { sessionId, permissionMode }) => {
+  if (changing.has(sessionId)) {
+    emit(store, { type: 'runner.error', payload: { message: 'Permission mode update already in progress.' } });
+    return;
+  }
+  changing.add(sessionId);
+  emit(store, { type: 'permission.mode.pending', payload: { sessionId, permissionMode } });
+  try {
+    await whileCurrent(store, sendMode(store.getSession(sessionId)?.claudeSessionId || sessionId, permissionMode));
+    store.updateSession(sessionId, { permissionMode });
+    emit(store, { type: 'permission.mode', payload: { sessionId, permissionMode } });
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/client-events/permission-mode:1');
+    if (error instanceof UserChangedError) return;
+    emit(store, { type: 'permission.mode.failed', payload: { sessionId } });
+    const message = messageOf(error, 'Failed to update permission mode.');
+    emit(store, { type: 'runner.error', payload: { message } });
+  } finally {
+    changing.delete(sessionId);
+  }
+};
+
+async function sendMode(threadId: string, mode: PermissionMode): Promise<void> {
+  const body = { thread_id: threadId, permission_mode: mode };
+  const answer = await backendFetch('/api/chat/permission-mode', { method: 'POST', body });
+  await answer.arrayBuffer();
+  if (!answer.ok) throw new Error(`Failed to update permission mode (${answer.status})`);
+}

@@ -1,0 +1,152 @@
+/**
+ * Prompts on their way to the service. Those of one session go one after the other, so that none overtakes another,
+ * and one that is under way is never given up for the next: it may be the only copy of what the user wrote.
+ */
+import { keyedQueue } from '../../shared/async';
+import { reportHandled } from '../../shared/report-handled';
+import type { ClientEventPayloads, PermissionMode, ServerEvent } from '../../shared/types';
+import { ensureLocalAgentFilesReady } from '../libs/agent-store';
+import { inBackground } from '../libs/background';
+import { type RunnerHandle, runClaude } from '../libs/runner';
+import {
+  broadcastConfirmedUserPromptFallback,
+  broadcastSessionCreated,
+  broadcastSessionSnapshotIfNeeded,
+} from '../libs/session-hub';
+import { beginSending, isCurrentStore, isSending, whileCurrent } from '../libs/session-runtime';
+import type { LiveSession, SessionStore } from '../libs/session-store';
+import { ensureExecutionSubscriptionFallback, recheckSession } from '../libs/subscriptions';
+import { generateSessionTitle } from '../libs/util';
+import { type ClientEventHandler, emit, messageOf } from './handler';
+
+const FILES_FAILED = 'Failed to prepare local agent files.';
+
+export const sessionStart: ClientEventHandler<'session.start'> = async (store, payload) => {
+  const { prompt, cwd, workspaceId, allowedTools, permissionMode, queueItemId } = payload;
+  const agentSlug = payload.agentSlug?.trim();
+  // The page waits for its own start alone, which it knows by the prompt's id.
+  const refuse = (message: string) => emit(store, { type: 'runner.error', payload: { message, queueItemId } });
+  if (!agentSlug) return refuse('Select an agent before starting a session.');
+  try {
+    await whileCurrent(store, ensureLocalAgentFilesReady(agentSlug));
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/client-events/prompts:1');
+    return refuse(messageOf(error, FILES_FAILED));
+  }
+  const title = await whileCurrent(store, generateSessionTitle(prompt));
+  const session = store.createSession({ title, agentSlug, cwd, workspaceId, allowedTools, prompt, permissionMode });
+  store.updateSession(session.id, { status: 'running', lastPrompt: prompt });
+  const send = preparePrompt(store, session, payload, permissionMode);
+  broadcastSessionCreated(session.id, queueItemId);
+  emit(store, {
+    type: 'session.status',
+    payload: { sessionId: session.id, status: 'running', title, cwd, workspaceId, agentSlug },
+  });
+  send();
+};
+
+export const sessionContinue: ClientEventHandler<'session.continue'> = async (store, payload) => {
+  const { sessionId, prompt } = payload;
+  const session = store.getSession(sessionId);
+  if (!session) return emit(store, { type: 'runner.error', payload: { message: 'Unknown session' } });
+  if (session.agentSlug) {
+    try {
+      await whileCurrent(store, ensureLocalAgentFilesReady(session.agentSlug));
+    } catch (error) {
+      reportHandled(error, 'desktop/src/main/client-events/prompts:2');
+      return emit(store, { type: 'runner.error', payload: { sessionId, message: messageOf(error, FILES_FAILED) } });
+    }
+  }
+  const title = await whileCurrent(store, generateSessionTitle(prompt));
+  const send = preparePrompt(store, session, payload);
+  store.updateSession(sessionId, { status: 'running', lastPrompt: prompt, title });
+  const { cwd, agentSlug } = session;
+  emit(store, { type: 'session.status', payload: { sessionId, status: 'running', title, cwd, agentSlug } });
+  send();
+};
+
+interface PromptUnderWay {
+  handle?: RunnerHandle;
+  isGivenUp: boolean;
+  /** The service has answered, or nobody waits for it any more. */
+  finish: () => void;
+}
+
+const underWay = new Map<string, Set<PromptUnderWay>>();
+const inOrder = keyedQueue<string>();
+
+/** Takes back the prompts that the service has not taken yet. */
+export function giveUpPrompts(sessionId: string): void {
+  for (const prompt of underWay.get(sessionId) ?? []) {
+    prompt.isGivenUp = true;
+    prompt.handle?.cancel();
+    prompt.finish();
+  }
+}
+
+type Prompt = Pick<ClientEventPayloads['session.continue'], 'prompt' | 'queueItemId' | 'resources' | 'actionId'>;
+
+/** From here on the session counts as at work; gives the call that sends the prompt when its turn has come. */
+function preparePrompt(
+  store: SessionStore,
+  session: LiveSession,
+  { prompt, queueItemId, resources, actionId }: Prompt,
+  permissionMode?: PermissionMode,
+): () => void {
+  const { id } = session;
+  const isFirst = !session.claudeSessionId && !isSending(id);
+  // Behind a running turn the service keeps the prompt waiting and tells when it takes it into the conversation.
+  const waits = !isFirst && session.status === 'running';
+  const endSending = beginSending(id);
+  let settle: () => void = () => undefined;
+  const settled = new Promise<void>((resolve) => {
+    settle = resolve;
+  });
+  const mine: PromptUnderWay = {
+    isGivenUp: false,
+    finish: () => {
+      endSending();
+      underWay.get(id)?.delete(mine);
+      if (underWay.get(id)?.size === 0) underWay.delete(id);
+      settle();
+    },
+  };
+  const prompts = underWay.get(id) ?? new Set();
+  underWay.set(id, prompts.add(mine));
+
+  const onEvent = (event: ServerEvent) => {
+    mine.finish();
+    const isAtWork = waits || isSending(id);
+    if (!isAtWork || event.type !== 'session.status') return emit(store, event);
+    // This prompt failed, not what the session is at work on.
+    const message = event.payload.error ?? '';
+    emit(store, { type: 'runner.error', payload: { sessionId: id, message } });
+    inBackground(recheckSession(id), `[ipc-handlers] Failed to look up ${id}:`);
+  };
+
+  const send = async () => {
+    if (mine.isGivenUp || !isCurrentStore(store)) return mine.finish();
+    mine.handle = runClaude({
+      prompt,
+      queueItemId,
+      resources,
+      session,
+      resumeSessionId: session.claudeSessionId,
+      permissionMode,
+      actionId,
+      onEvent,
+      onSessionUpdate: (updates) => {
+        store.updateSession(id, updates);
+        if (isCurrentStore(store)) broadcastSessionSnapshotIfNeeded(store, id, updates);
+      },
+      onAccepted: (threadId) => {
+        mine.finish();
+        if (!isCurrentStore(store)) return;
+        ensureExecutionSubscriptionFallback(store, threadId, { forceFresh: true });
+        if (!waits) broadcastConfirmedUserPromptFallback(id, prompt, queueItemId, resources);
+      },
+    });
+    await settled;
+  };
+  return () => void inOrder(id, send);
+}

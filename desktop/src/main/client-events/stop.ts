@@ -1,0 +1,98 @@
+import { reportHandled } from '../../shared/report-handled';
+import { backendCall, fetchConversationSummary, stopChatStream, threadSegment } from '../libs/backend-client';
+import { clearSessionInterrupts } from '../libs/pending-interrupts';
+import { UserChangedError, whileCurrent } from '../libs/session-runtime';
+import type { LiveSession, SessionStore } from '../libs/session-store';
+import { removeSession } from '../libs/startup-sync';
+import { expectEnd } from '../libs/subscriptions';
+import { type ClientEventHandler, emit, messageOf } from './handler';
+import { giveUpPrompts } from './prompts';
+
+const threadOf = (session: LiveSession | undefined, sessionId: string): string => session?.claudeSessionId || sessionId;
+
+function emitIdle(store: SessionStore, { id, title, cwd }: LiveSession): void {
+  emit(store, { type: 'session.status', payload: { sessionId: id, status: 'idle', title, cwd } });
+}
+
+/** The session is idle once the service has stopped the turn; what the turn still has to say arrives after that. */
+export const sessionStop: ClientEventHandler<'session.stop'> = async (store, { sessionId }) => {
+  const session = store.getSession(sessionId);
+  if (!session) return;
+  giveUpPrompts(sessionId);
+  try {
+    await whileCurrent(store, stopChatStream(threadOf(session, sessionId)));
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/client-events/stop:1');
+    if (error instanceof UserChangedError) return;
+    // A thread that the service never took has nothing to stop.
+    if (session.claudeSessionId) {
+      return emit(store, { type: 'runner.error', payload: { sessionId, message: messageOf(error) } });
+    }
+  }
+  expectEnd(sessionId);
+  emitIdle(store, session);
+};
+
+/** An agent's main thread is emptied and stays; any other one goes. Nothing changes here before it has there. */
+export const sessionDelete: ClientEventHandler<'session.delete'> = async (store, { sessionId }) => {
+  const session = store.getSession(sessionId);
+  const threadId = threadOf(session, sessionId);
+  giveUpPrompts(sessionId);
+  try {
+    const summary = await whileCurrent(store, fetchConversationSummary(threadId));
+    const isRunning = summary ? summary.is_executing : session?.status === 'running';
+    if (isRunning) await stopBeforehand(threadId);
+    if (session && summary?.is_default) {
+      await whileCurrent(store, clearThread(threadId));
+      return clearSession(store, session);
+    }
+    await whileCurrent(store, deleteThread(threadId));
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/client-events/stop:2');
+    if (error instanceof UserChangedError) return;
+    console.error('[ipc-handlers] Failed to delete session:', error);
+    const message = `Failed to delete project: ${messageOf(error)}`;
+    return emit(store, { type: 'runner.error', payload: { sessionId, message } });
+  }
+  removeSession(store, sessionId);
+  emit(store, { type: 'session.deleted', payload: { sessionId } });
+};
+
+async function stopBeforehand(threadId: string): Promise<void> {
+  try {
+    await stopChatStream(threadId);
+  } catch (error) {
+    // What is deleted or cleared next ends the turn as well.
+    reportHandled(error, 'desktop/src/main/client-events/stop:3');
+  }
+}
+
+function clearSession(store: SessionStore, session: LiveSession): void {
+  const { id } = session;
+  clearSessionInterrupts(id);
+  session.pendingPermissions.clear();
+  expectEnd(id);
+  store.clearConversationState(id);
+  store.updateSession(id, { lastEventId: undefined, lastSseEventId: undefined });
+  emit(store, { type: 'session.clear_messages', payload: { sessionId: id } });
+  emitIdle(store, session);
+}
+
+const withStatus =
+  (text: string) =>
+  ({ status, statusText }: Response): string =>
+    `${text}: ${status} ${statusText}`;
+
+const clearThread = (threadId: string): Promise<void> =>
+  backendCall(`/api/conversations/${threadSegment(threadId)}/clear`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    fallback: withStatus('Failed to clear backend history'),
+  });
+
+const deleteThread = (threadId: string): Promise<void> =>
+  backendCall(`/api/conversations/${threadSegment(threadId)}`, {
+    method: 'DELETE',
+    accept: [404],
+    fallback: withStatus('Failed to delete backend thread'),
+  });

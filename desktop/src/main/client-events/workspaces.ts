@@ -1,0 +1,48 @@
+import { reportHandled } from '../../shared/report-handled';
+import { inBackground } from '../libs/background';
+import { broadcast } from '../libs/session-hub';
+import { ensureUserRootWorkspaceSpawned } from '../libs/user-root-workspace';
+import {
+  getWorkspaceListSnapshot,
+  killAllWorkspaces,
+  killWorkspace,
+  waitForWorkspaceOnline,
+} from '../libs/workspace-spawner';
+import { type ClientEventHandler, emit, messageOf } from './handler';
+
+const USER_ROOT_WAIT_MS = 10_000;
+
+async function sendWorkspaceList(): Promise<void> {
+  const { workspaces, error } = await getWorkspaceListSnapshot();
+  broadcast({ type: 'workspace.list', payload: { workspaces, error } });
+}
+
+export const workspaceList: ClientEventHandler<'workspace.list'> = () =>
+  inBackground(sendWorkspaceList(), '[ipc-handlers] Failed to list workspaces:');
+
+export const workspaceEnsureUserRoot: ClientEventHandler<'workspace.ensure-user-root'> = async () => {
+  try {
+    const { workspaceId, status } = await ensureUserRootWorkspaceSpawned();
+    if (status !== 'already_online') await waitForWorkspaceOnline(workspaceId, USER_ROOT_WAIT_MS);
+    await sendWorkspaceList();
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/client-events/workspaces:1');
+    const message = `Failed to ensure user-root workspace: ${messageOf(error)}`;
+    broadcast({ type: 'runner.error', payload: { message } });
+  }
+};
+
+export const workspaceSelect: ClientEventHandler<'workspace.select'> = (store, { sessionId, workspaceId, path }) => {
+  const session = store.getSession(sessionId);
+  if (!session) return emit(store, { type: 'runner.error', payload: { message: 'Unknown session' } });
+  store.updateSession(sessionId, { workspaceId, cwd: path || session.cwd });
+  const { status, title, cwd, agentSlug } = session;
+  emit(store, { type: 'session.status', payload: { sessionId, status, title, cwd, workspaceId, agentSlug } });
+};
+
+/** The list that follows from it is sent by the spawner's own notice. */
+export const workspaceKill: ClientEventHandler<'workspace.kill'> = (_store, { workspaceId }) =>
+  inBackground(killWorkspace(workspaceId), `[ipc-handlers] Failed to stop workspace ${workspaceId}:`);
+
+export const workspaceKillAll: ClientEventHandler<'workspace.kill-all'> = () =>
+  inBackground(killAllWorkspaces(), '[ipc-handlers] Failed to stop workspaces:');

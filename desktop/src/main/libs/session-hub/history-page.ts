@@ -1,0 +1,52 @@
+import type { SessionMessage, SessionStatus } from '../../../shared/types';
+import type { ConversationEvent, ConversationEventsPage } from '../backend-client';
+import { convertEventToMessage } from '../event-transformer';
+import type { SessionStore } from '../session-store';
+import { broadcast } from './broadcast';
+import { noteMessage } from './events';
+
+export const toMessages = (events: ConversationEvent[]): SessionMessage[] =>
+  events.map(convertEventToMessage).filter((message) => message !== null);
+
+/** Sends one page of a session's history; the first page also brings the panel tabs. */
+export function sendHistoryPage(
+  store: SessionStore,
+  sessionId: string,
+  status: SessionStatus,
+  page: ConversationEventsPage,
+  place: 'first' | 'older' = 'first',
+): void {
+  const messages = toMessages(page.events);
+  for (const message of messages) noteMessage(sessionId, message);
+  sendMessages(store, sessionId, status, messages, page, place);
+}
+
+/** The whole transcript of a session that the service does not have yet. */
+export function sendLocalHistory(store: SessionStore, sessionId: string, messages: SessionMessage[]): void {
+  const status = store.getSession(sessionId)?.status ?? 'idle';
+  sendMessages(store, sessionId, status, messages, { events: [] }, 'first');
+}
+
+function sendMessages(
+  store: SessionStore,
+  sessionId: string,
+  status: SessionStatus,
+  messages: SessionMessage[],
+  { next_before_seq: nextBeforeSeq, has_more: hasMore }: ConversationEventsPage,
+  place: 'first' | 'older',
+): void {
+  const isFirst = place === 'first';
+  broadcast({
+    type: 'session.history',
+    payload: {
+      sessionId,
+      status,
+      messages,
+      panelTabs: isFirst ? store.getPanelTabs(sessionId) : undefined,
+      nextBeforeSeq: nextBeforeSeq ?? null,
+      hasMore: hasMore === true,
+      source: isFirst ? 'hydrate' : 'pagination',
+      mode: isFirst ? 'replace' : 'prepend',
+    },
+  });
+}

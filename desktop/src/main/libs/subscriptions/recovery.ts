@@ -1,0 +1,44 @@
+import type { SessionMessage } from '../../../shared/types';
+import { broadcast } from '../session-hub/broadcast';
+import { broadcastPermissionDismissed, broadcastStreamMessage } from '../session-hub/events';
+import { forgetDelivered } from '../session-runtime';
+import { performSyncRecovery } from '../sync-recovery';
+import type { Subscription } from './registry';
+
+/** The markers of a thread have lost their meaning: its transcript is built anew, here and in the page. */
+export async function recoverTranscript({ store, sessionId, callbacks, end }: Subscription): Promise<void> {
+  const messages: SessionMessage[] = [];
+  const markers: { lastEventId?: string; lastSseEventId?: undefined } = {
+    lastEventId: undefined,
+    lastSseEventId: undefined,
+  };
+  await performSyncRecovery(sessionId, {
+    // How the session stands afterwards is the service's to say.
+    onStatus: (status) => {
+      if (status === 'syncing' && !end.signal.aborted) callbacks.onStatusChange(sessionId, status);
+    },
+    onClearMessages: () => {
+      end.signal.throwIfAborted();
+      forgetDelivered(sessionId);
+      broadcast({ type: 'session.clear_messages', payload: { sessionId } });
+    },
+    onDismissPermissions: () => {
+      store.getSession(sessionId)?.pendingPermissions.clear();
+      broadcastPermissionDismissed(sessionId);
+    },
+    onMessage: (message) => {
+      messages.push(message);
+      broadcastStreamMessage(sessionId, message);
+    },
+    onUpdateLastEventId: (eventId) => {
+      markers.lastEventId = eventId;
+    },
+    onSyncRecovered: (message) => {
+      store.transaction(() => {
+        store.replaceMessages(sessionId, messages);
+        store.updateSession(sessionId, markers);
+      });
+      broadcast({ type: 'session.sync_recovered', payload: { sessionId, message } });
+    },
+  });
+}
