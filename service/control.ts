@@ -2,7 +2,6 @@
 
 export interface AccountSeed {
   email?: string;
-  password?: string;
   name?: string;
   /** Whether the profile was confirmed already. Default true, so that a test lands in the main view. */
   onboarded?: boolean;
@@ -86,6 +85,8 @@ export interface ServiceControl {
   seedThreads(userId: string, count: number, messagesEach?: number): string[];
   /** A prompt that comes from another device of the user. */
   prompt(userId: string, threadId: string, content: string): void;
+  /** Lets a turn go on that waits to be released (`#wait`). */
+  release(threadId: string): void;
   /** Resolves once no turn runs or waits for an answer in the thread. */
   settled(threadId: string): Promise<void>;
   /** Resolves once a stored event of the thread fits, at once when one does already. */
@@ -95,6 +96,7 @@ export interface ServiceControl {
   pushDesktopControl(machineId: string, type: string, data: Record<string, unknown>): void;
   /** Sends an event on the thread's open streams without storing it. */
   pushThreadEvent(threadId: string, type: string, data: Record<string, unknown>): void;
+  setWorkspaceOnline(userId: string, workspaceId: string, online: boolean): void;
   /** How many event streams are open for a thread id, a user id or a machine id. */
   openStreams(id: string): number;
   /** Resolves once at least one event stream is open for that id. */

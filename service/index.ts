@@ -1,6 +1,14 @@
+import type { AddressInfo } from 'node:net';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
 import { createAdaptorServer } from '@hono/node-server';
-import { Hono } from 'hono';
+import { createApp } from './app';
 import type { ServiceControl } from './control';
+import { DataFile } from './data-file';
+import { EventStreams } from './event-streams';
+import { serveControl } from './remote-control';
+import type { App, Service } from './service';
+import { createControl } from './service-control';
 
 export type * from './control';
 
@@ -17,6 +25,8 @@ export interface ServiceOptions {
   pace?: number;
   /** Opens `/_control/*`, which does over HTTP what `control` does. Only for tests and development. */
   openControl?: boolean;
+  /** Where the application keeps its users' folders; personas are read there. Default `~/.kavu/users`. */
+  usersFolder?: string;
 }
 
 export interface LocalService {
@@ -26,14 +36,47 @@ export interface LocalService {
 }
 
 export async function startService(options: ServiceOptions = {}): Promise<LocalService> {
-  const app = new Hono();
-  const server = createAdaptorServer({ fetch: app.fetch });
-  await new Promise<void>((resolve) => server.listen(options.port ?? 0, '127.0.0.1', resolve));
-  const address = server.address();
-  const port = typeof address === 'object' && address ? address.port : 0;
+  let app: App | undefined;
+  const server = createAdaptorServer({
+    fetch: (request, env) => app?.fetch(request, env) ?? new Response(null, { status: 503 }),
+  });
+  const listen = (port: number) =>
+    new Promise<void>((resolve, reject) => {
+      server.once('error', reject);
+      server.listen(port, '127.0.0.1', () => {
+        server.off('error', reject);
+        resolve();
+      });
+    });
+  const stopListening = () =>
+    new Promise<void>((resolve) => {
+      server.close(() => resolve());
+      if ('closeAllConnections' in server) server.closeAllConnections();
+    });
+
+  // The port comes first: a second service fails on it before it touches the first one's data.
+  await listen(options.port ?? 0);
+  const { port } = server.address() as AddressInfo;
+  const service: Service = {
+    settings: {
+      tokenLifeSeconds: options.tokenLifeSeconds ?? 3600,
+      pace: options.pace ?? 1,
+      usersFolder: options.usersFolder ?? join(homedir(), '.kavu', 'users'),
+    },
+    data: new DataFile(options.dataFile),
+    streams: new EventStreams(),
+    print: (text) => {
+      if (!options.quiet) console.log(text);
+    },
+  };
+  const control = createControl(service, { goDown: stopListening, comeBack: () => listen(port) });
+  app = createApp(service, options.openControl ? (made) => serveControl(made, control) : undefined);
   return {
     url: `http://127.0.0.1:${port}`,
-    control: {} as ServiceControl,
-    close: () => new Promise((resolve) => server.close(() => resolve())),
+    control,
+    close: async () => {
+      if (server.listening) await stopListening();
+      service.data.close();
+    },
   };
 }

@@ -1,0 +1,62 @@
+import { randomUUID } from 'node:crypto';
+import { localAgentsOf } from '../../state/local-agents';
+import { panelAnswersOf } from '../../state/panel-answers';
+import type { Step } from '..';
+
+export const steps: Record<string, Step> = {
+  /** Puts tabs of each kind into the right panel. */
+  panel: (turn) => {
+    turn.emit('panel_update', {
+      tabs: [
+        { id: 'notes', label: 'Notes', type: 'markdown', content: '# Notes\n\nWritten while we talk.' },
+        {
+          id: 'steps',
+          label: 'Steps',
+          type: 'tasks',
+          items: [
+            { id: '1', subject: 'Read the brief', status: 'completed' },
+            { id: '2', subject: 'Write a draft', status: 'in_progress', activeForm: 'Writing a draft' },
+            { id: '3', subject: 'Ask for a review', status: 'pending' },
+          ],
+        },
+        { id: 'page', label: 'Page', type: 'url', url: 'https://example.com/' },
+        { id: 'sketch', label: 'Sketch', type: 'html', content: '<h1>Sketch</h1><p>A first idea.</p>' },
+        { id: 'plan', label: 'plan.md', type: 'file', path: 'notes/plan.md', workspace: turn.thread.workspaceId },
+      ],
+      select_tab_id: 'notes',
+    });
+  },
+
+  /** Asks which tabs are open and says how many there are. */
+  'panel-query': async (turn) => {
+    const requestId = randomUUID();
+    const answer = panelAnswersOf(turn.service).expect(requestId);
+    turn.live('panel_query', { thread_id: turn.thread.id, request_id: requestId });
+    const { llm_tabs = [], adhoc_tabs = [] } = await answer;
+    await turn.say(`You have ${llm_tabs.length + adhoc_tabs.length} tabs open.`);
+  },
+
+  /** Starts an agent session on the user's computer. It stays and can be written to. */
+  'local-agent': async (turn) => {
+    const sessions = localAgentsOf(turn.service);
+    const [call = ''] = turn.call({
+      name: 'LocalAgent',
+      args: { action: 'start', agent: 'helper', task: 'Tidy the notes' },
+    });
+    const session = sessions.start(turn.thread);
+    await turn.pause(300);
+    sessions.answer(session, 'Tidy the notes');
+    turn.result(call, `Started session ${session.id}`);
+  },
+
+  /** Asks the application to start the thread's workspace. */
+  spawn: (turn) => {
+    const { workspaceId = '', workspacePath = '' } = turn.thread;
+    turn.live('spawn_workspace', {
+      workspace_id: workspaceId,
+      path: workspacePath,
+      machine_id: workspaceId.split('/')[1],
+      request_id: randomUUID(),
+    });
+  },
+};

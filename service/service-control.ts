@@ -1,0 +1,122 @@
+/** The switches and views of a running service. */
+import { randomUUID } from 'node:crypto';
+import type { Failure, ServiceControl, ThreadEvent, ThreadSeed } from './control';
+import { failuresOf, pathFits } from './failures';
+import { receivedOf } from './received';
+import type { Service } from './service';
+import { type Account, accountsOf, type Tokens } from './state/accounts';
+import { agentsOf } from './state/agents';
+import { type Thread, threadsOf } from './state/threads';
+import { workspacesOf } from './state/workspaces';
+import { turnsOf } from './turns';
+
+export function createControl(service: Service, door: Pick<ServiceControl, 'goDown' | 'comeBack'>): ServiceControl {
+  const accounts = accountsOf(service);
+  const agents = agentsOf(service);
+  const threads = threadsOf(service);
+  const turns = turnsOf(service);
+  const failures = failuresOf(service);
+  const received = receivedOf(service);
+  const workspaces = workspacesOf(service);
+
+  const known = <Value>(value: Value | undefined, what: string): Value => {
+    if (value === undefined) throw new Error(`There is no such ${what}`);
+    return value;
+  };
+  const threadOf = (id: string): Thread => known(threads.get(id), 'thread');
+  const tokensOf = (account: Account, tokens: Tokens) => ({
+    userId: account.id,
+    email: account.email,
+    accessToken: tokens.access_token,
+    refreshToken: tokens.refresh_token,
+  });
+
+  const seedThread = (userId: string, { messages = 0, threadId, title, agentSlug }: ThreadSeed = {}): string => {
+    const slug = agentSlug ?? known(agents.of(userId)[0], 'agent').slug;
+    const thread = threads.create({ userId, agentSlug: slug, id: threadId ?? randomUUID(), title: title ?? 'Notes' });
+    const log = threads.log(thread);
+    for (let count = 1; count <= messages; count++) {
+      if (count % 2) {
+        log.beginRun();
+        log.append('user_message', { content: `Prompt ${count}`, resources: [], channel: 'kavu', author_role: 'self' });
+      } else log.append('assistant_message', { content: `Answer ${count}`, finish_reason: 'stop' });
+    }
+    return thread.id;
+  };
+
+  return {
+    ...door,
+
+    createAccount({ email, name, onboarded = true, tokenLifeSeconds } = {}) {
+      const address = email ?? `${randomUUID().slice(0, 8)}@example.com`;
+      const preferences = onboarded ? { onboarded: true } : {};
+      const account =
+        accounts.byEmail(address) ?? accounts.create(address, { displayName: name ?? 'Sam', preferences });
+      return tokensOf(account, accounts.signIn(account, {}, tokenLifeSeconds));
+    },
+    accounts: () => accounts.all().map(({ id, email }) => ({ userId: id, email })),
+    issueTokens(userId, lifeSeconds) {
+      const account = known(accounts.byId(userId), 'account');
+      return tokensOf(account, accounts.signIn(account, {}, lifeSeconds));
+    },
+    expireTokens: (userId) => accounts.expireAccess(userId),
+    revokeTokens: (userId) => accounts.signOut(userId),
+    lastCode: (email) => accounts.lastCode(email),
+
+    threads: (userId) =>
+      threads.of(userId).map(({ id, title, state, isDefault, agentSlug }) => ({
+        threadId: id,
+        title,
+        isExecuting: state === 'running',
+        isDefault,
+        agentSlug,
+      })),
+    transcript: (threadId) => threads.log(threadOf(threadId)).since(undefined) ?? [],
+    seedThread,
+    seedThreads: (userId, count, messagesEach = 2) =>
+      Array.from({ length: count }, (_, index) =>
+        seedThread(userId, { title: `Conversation ${index + 1}`, messages: messagesEach }),
+      ),
+    prompt: (_userId, threadId, content) => {
+      turns.post(threadOf(threadId), { id: randomUUID(), content, resources: [] });
+    },
+    release: (threadId) => turns.release(threadId),
+    settled: (threadId) => turns.settled(threadId),
+    waitForEvent(threadId, fits) {
+      const past = (threads.get(threadId) && threads.log(threadOf(threadId)).since(undefined))?.find(fits);
+      if (past) return Promise.resolve(past);
+      return new Promise<ThreadEvent>((resolve) => {
+        const stop = turns.onEvent((id, event) => {
+          if (id !== threadId || !fits(event)) return;
+          stop();
+          resolve(event);
+        });
+      });
+    },
+
+    pushUserEvent: (userId, type, data) => service.streams.send('user', userId, type, data),
+    pushDesktopControl: (machineId, type, data) => service.streams.send('machine', machineId, type, data),
+    pushThreadEvent: (threadId, type, data) => service.streams.send('thread', threadId, type, data),
+    setWorkspaceOnline: (userId, workspaceId, online) => workspaces.setOnline(userId, workspaceId, online),
+    openStreams: (id) => service.streams.withId(id).length,
+    streamOpened: (id) => service.streams.opened(id),
+
+    fail: (failure: Failure) => failures.add(failure),
+    clearFailures: () => failures.clear(),
+    cutStreams: (id) => {
+      for (const stream of service.streams.withId(id)) stream.cut();
+    },
+    forgetMarkers: (threadId) => threads.forgetMarkers(threadOf(threadId)),
+
+    requests: (method, path = '') =>
+      received.requests.filter(
+        (request) => (method ?? request.method) === request.method && pathFits(request.path, path),
+      ),
+    clearRequests: () => {
+      received.requests = [];
+    },
+    diagnostics: () => received.diagnostics,
+    analytics: () => received.analytics,
+    feedback: () => received.feedback,
+  };
+}

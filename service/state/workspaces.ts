@@ -1,0 +1,90 @@
+/** Folders on users' computers that agents can reach. One is online while its program on that computer is connected. */
+import { randomBytes } from 'node:crypto';
+import type { Table } from '../data-file';
+import { areaState, nowText, type Service } from '../service';
+
+export interface Workspace {
+  workspaceId: string;
+  userId: string;
+  path: string;
+  machine: string;
+  deviceDisplayName?: string;
+  lastActive: string;
+}
+
+interface SpawnNotice {
+  workspace_id: string;
+  request_id?: string;
+  phase?: string;
+  error?: string;
+}
+
+class Workspaces {
+  /** What the computer said of the starts it was asked for. */
+  readonly notices: SpawnNotice[] = [];
+  private readonly workspaces: Table<Workspace>;
+  private readonly online = new Set<string>();
+  private readonly spawnTokens = new Map<string, { userId: string; workspaceId: string }>();
+  private readonly waiting = new Set<() => void>();
+
+  constructor(service: Service) {
+    this.workspaces = service.data.table('workspaces');
+  }
+
+  of(userId: string): Workspace[] {
+    return this.workspaces.all().filter((workspace) => workspace.userId === userId);
+  }
+
+  /** Ids begin with the user's; nobody reaches another's. */
+  belongs(userId: string, workspaceId: string): boolean {
+    return workspaceId.startsWith(`${userId}/`);
+  }
+
+  remember(userId: string, workspaceId: string, fields: Partial<Workspace>): void {
+    if (!this.belongs(userId, workspaceId)) return;
+    const known = this.workspaces.get(workspaceId) ?? { workspaceId, userId, path: '', machine: '' };
+    const given = Object.fromEntries(Object.entries(fields).filter(([, value]) => value));
+    this.workspaces.set(workspaceId, { ...known, ...given, lastActive: nowText() });
+  }
+
+  isOnline(workspaceId: string): boolean {
+    return this.online.has(workspaceId);
+  }
+
+  setOnline(userId: string, workspaceId: string, online: boolean): void {
+    this.remember(userId, workspaceId, {});
+    if (online) this.online.add(workspaceId);
+    else this.online.delete(workspaceId);
+    for (const check of this.waiting) check();
+  }
+
+  /** Resolves with true once it is online, with false when the time is over. */
+  waitFor(workspaceId: string, milliseconds: number): Promise<boolean> {
+    return new Promise((resolve) => {
+      const finish = (online: boolean) => {
+        clearTimeout(timer);
+        this.waiting.delete(check);
+        resolve(online);
+      };
+      const check = () => {
+        if (this.isOnline(workspaceId)) finish(true);
+      };
+      const timer = setTimeout(() => finish(false), milliseconds);
+      this.waiting.add(check);
+      check();
+    });
+  }
+
+  /** A credential for the program that connects one workspace. */
+  spawnToken(userId: string, workspaceId: string): string {
+    const token = randomBytes(24).toString('base64url');
+    this.spawnTokens.set(token, { userId, workspaceId });
+    return token;
+  }
+
+  ownerOfToken(token: string): { userId: string; workspaceId: string } | undefined {
+    return this.spawnTokens.get(token);
+  }
+}
+
+export const workspacesOf = areaState((service) => new Workspaces(service));
