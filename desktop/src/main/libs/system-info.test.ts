@@ -24,10 +24,10 @@ test('the machine keeps its id, and its record is written only when something ch
   expect(first.machine_name).toBe(`${hostname()}-${first.machine_id.slice(0, 6)}`);
   expect(readdirSync(join(home, '.kavu'))).toEqual(['machine.json']);
 
-  const written = statSync(record()).mtimeNs;
+  const written = statSync(record()).mtimeMs;
   vi.resetModules();
   expect((await import('./system-info')).getOrCreateSystemInfo()).toEqual(first);
-  expect(statSync(record()).mtimeNs).toBe(written);
+  expect(statSync(record()).mtimeMs).toBe(written);
 
   writeFileSync(record(), JSON.stringify({ other: 'kept', ...first, hostname: 'old-name' }));
   vi.resetModules();
