@@ -3,20 +3,20 @@ import type {
   BridgeTransport,
   Clipboard,
   CrashReporter,
-  CredentialStore,
   DesktopApp,
   DesktopWindow,
   Dialogs,
-  FileLog,
   Menus,
   PrintToPdf,
-  SecureStorage,
-  SettingsFile,
   SystemOpener,
   UpdateService,
   WindowOptions,
 } from './types';
 
+export { credentials } from './credentials';
+export { fileLog } from './file-log';
+export { secureStorage } from './secure-storage';
+export { openSettingsFile } from './settings-file';
 export type * from './types';
 
 const pending = <Type extends object>(name: string): Type =>
@@ -32,11 +32,7 @@ export const dialogs = pending<Dialogs>('dialogs');
 export const menus = pending<Menus>('menus');
 export const clipboard = pending<Clipboard>('clipboard');
 export const system = pending<SystemOpener>('system');
-export const secureStorage = pending<SecureStorage>('secureStorage');
-export const credentials = pending<CredentialStore>('credentials');
-export const fileLog = pending<FileLog>('fileLog');
 export const updates = pending<UpdateService>('updates');
 export const crashReporter = pending<CrashReporter>('crashReporter');
 export const createWindow = (_options: WindowOptions): DesktopWindow => pending<DesktopWindow>('window');
-export const openSettingsFile = (_name: string, _folder?: string): SettingsFile => pending<SettingsFile>('settings');
 export const printToPdf: PrintToPdf = async () => pending<Buffer>('pdf');
