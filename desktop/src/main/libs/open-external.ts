@@ -27,8 +27,8 @@ const BUNDLES = new Set('app pkg mpkg workflow action scptd bundle prefpane save
 
 /** Opens an address in its default program, a file or folder in its own. Fails with the system's text. */
 export async function openExternal(pathOrUrl: string): Promise<void> {
-  const target = String(pathOrUrl).trim();
-  if (!target) throw new Error('There is nothing to open.');
+  const target = String(pathOrUrl);
+  if (!target.trim()) throw new Error('There is nothing to open.');
   if (ADDRESS.test(target)) return system.openAddress(target);
   if (OTHER_SCHEME.test(target)) throw new Error('Kavu opens web and mail addresses, files and folders only.');
   await openLocalPath(/^~(?=$|[\\/])/.test(target) ? join(getHomePath(), target.slice(1)) : target);
