@@ -177,6 +177,8 @@ export interface StreamLoopOptions {
   onConnected?: () => void;
   /** The user has to sign in again; the loop has ended. */
   onAuthExpired: () => void;
+  /** Between a failure and the next attempt. */
+  retryDelayMs?: number;
 }
 
 export interface StreamLoop {
@@ -228,7 +230,7 @@ async function keepOpen(options: StreamLoopOptions, signal: AbortSignal): Promis
         break;
       }
       console.warn(`${tag} stream error, retrying:`, message);
-      await pause(RETRY_DELAY_MS, undefined, { signal }).catch(() => undefined);
+      await pause(options.retryDelayMs ?? RETRY_DELAY_MS, undefined, { signal }).catch(() => undefined);
     }
   }
   console.log(`${tag} stream loop stopped`);

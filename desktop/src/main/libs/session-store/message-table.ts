@@ -119,12 +119,12 @@ export class MessageTable {
 
   /** Removes the oldest entries above the bound once there are more than `surplus` of them. */
   trim(sessionId: string, surplus = 0): void {
-    const count = this.#counts.get(sessionId) ?? (this.#count.get(sessionId) as number);
-    this.#counts.set(sessionId, count);
-    const excess = count - MAX_CACHED_MESSAGES_PER_SESSION;
-    if (excess <= surplus) return;
-    this.#trim.run(sessionId, excess);
-    this.#counts.set(sessionId, MAX_CACHED_MESSAGES_PER_SESSION);
+    const tooMany = MAX_CACHED_MESSAGES_PER_SESSION + surplus;
+    if ((this.#counts.get(sessionId) ?? tooMany + 1) <= tooMany) return;
+    // The running count only tells when to look: it does not know of changes that were rolled back.
+    const count = this.#count.get(sessionId) as number;
+    if (count > tooMany) this.#trim.run(sessionId, count - MAX_CACHED_MESSAGES_PER_SESSION);
+    this.#counts.set(sessionId, count > tooMany ? MAX_CACHED_MESSAGES_PER_SESSION : count);
   }
 
   #existing(sessionId: string, id: string): AssistantMessage | null {
