@@ -92,6 +92,13 @@ export interface ServiceControl {
   /** Resolves once a stored event of the thread fits, at once when one does already. */
   waitForEvent(threadId: string, fits: (event: ThreadEvent) => boolean): Promise<ThreadEvent>;
 
+  /** Opens a request that waits for the user's word outside a conversation; gives its id. */
+  requestApproval(
+    userId: string,
+    kind: 'local_agent_connection' | 'wallet_user_action',
+    input: Record<string, unknown>,
+    description?: string,
+  ): string;
   pushUserEvent(userId: string, type: string, data: Record<string, unknown>): void;
   pushDesktopControl(machineId: string, type: string, data: Record<string, unknown>): void;
   /** Sends an event on the thread's open streams without storing it. */
@@ -118,5 +125,6 @@ export interface ServiceControl {
   clearRequests(): void;
   diagnostics(): Record<string, unknown>[];
   analytics(): Record<string, unknown>[];
+  /** The users' answers to agents' questions, as they were sent. */
   feedback(): Record<string, unknown>[];
 }

@@ -17,6 +17,7 @@ export const eventFrame = (type: string, data: unknown, id?: string): string =>
 export class EventStream {
   private events = 0;
   private bytes = 0;
+  private over = false;
 
   constructor(
     readonly address: StreamAddress,
@@ -25,7 +26,7 @@ export class EventStream {
   ) {}
 
   send(frame: string): void {
-    if (this.response.destroyed || this.response.writableEnded) return;
+    if (this.over) return;
     const room = (this.limit?.bytes ?? Number.POSITIVE_INFINITY) - this.bytes;
     const bytes = Buffer.byteLength(frame);
     if (bytes > room) {
@@ -40,11 +41,20 @@ export class EventStream {
   }
 
   end(): void {
+    if (this.over) return;
+    this.over = true;
     this.response.end();
+  }
+
+  /** The reader is gone; nothing more can be written. */
+  closed(): void {
+    this.over = true;
   }
 
   /** Breaks the connection in the middle, after what was written has left. */
   cut(): void {
+    if (this.over) return;
+    this.over = true;
     this.response.write('', () => this.response.destroy());
   }
 }
@@ -66,6 +76,7 @@ export class EventStreams {
     response.flushHeaders();
     this.open.add(stream);
     response.on('close', () => {
+      stream.closed();
       this.open.delete(stream);
       onClose?.();
     });

@@ -6,6 +6,7 @@ import { receivedOf } from './received';
 import type { Service } from './service';
 import { type Account, accountsOf, type Tokens } from './state/accounts';
 import { agentsOf } from './state/agents';
+import { approvalsOf } from './state/approvals';
 import { type Thread, threadsOf } from './state/threads';
 import { workspacesOf } from './state/workspaces';
 import { turnsOf } from './turns';
@@ -94,6 +95,8 @@ export function createControl(service: Service, door: Pick<ServiceControl, 'goDo
       });
     },
 
+    requestApproval: (userId, kind, input, description) =>
+      approvalsOf(service).request(userId, { kind, description, tool_input: input }),
     pushUserEvent: (userId, type, data) => service.streams.send('user', userId, type, data),
     pushDesktopControl: (machineId, type, data) => service.streams.send('machine', machineId, type, data),
     pushThreadEvent: (threadId, type, data) => service.streams.send('thread', threadId, type, data),

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { PermissionMode, PromptResource } from '../../desktop/src/shared/types/session';
 import { readBody, refuse, required, textOf } from '../answers';
+import { receivedOf } from '../received';
 import type { App, Service } from '../service';
 import { agentsOf } from '../state/agents';
 import { panelAnswersOf } from '../state/panel-answers';
@@ -62,6 +63,7 @@ export function register(app: App, service: Service): void {
     const thread = ownThread(service, c.var.userId, required(body, 'thread_id'));
     const feedback = body.feedback as Feedback | undefined;
     if (!feedback?.cancel && !Array.isArray(feedback?.answers)) refuse(422, 'The answer is missing.');
+    receivedOf(service).feedback.push(body);
     if (!turns.respond(thread, required(body, 'interrupt_id'), feedback as Feedback)) {
       refuse(409, 'This question is no longer open.');
     }

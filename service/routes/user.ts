@@ -65,8 +65,6 @@ export function register(app: App, service: Service): void {
     return c.json(account.config);
   });
 
-  app.post('/api/user/devices/register', (c) => c.json({ registered: true }));
-
   app.get('/api/user/events', (c) =>
     service.streams.answer(c, { kind: 'user', id: c.var.userId, userId: c.var.userId }),
   );

@@ -149,7 +149,7 @@ export class Accounts {
   mayResetPassword(accessToken: string, refreshToken: string): Account | null {
     const claims = this.check(accessToken);
     const session = claims && this.sessions.get(claims.session_id);
-    if (!session || !session.codeAt || Date.now() - session.codeAt > RESET_WINDOW_MS) return null;
+    if (!session?.codeAt || Date.now() - session.codeAt > RESET_WINDOW_MS) return null;
     if (![session.refresh, session.earlierRefresh].includes(digest(refreshToken))) return null;
     return this.byId(session.userId) ?? null;
   }

@@ -27,11 +27,9 @@ class LocalAgents {
 
   constructor(private readonly service: Service) {}
 
-  /** Fails as the service does for a session that is gone. */
-  get(threadId: string, id: string): LocalAgentSession {
+  find(threadId: string, id: string): LocalAgentSession | undefined {
     const session = this.sessions.get(id);
-    if (!session || session.thread.id !== threadId) throw new Error(`Unknown local agent session: ${id}`);
-    return session;
+    return session?.thread.id === threadId ? session : undefined;
   }
 
   start(thread: Thread): LocalAgentSession {
