@@ -14,6 +14,8 @@ export interface AuthState {
 }
 
 const AUTH_STORE_KEY = 'encryptedAuthState';
+/** Where the session lay when all services shared one store. */
+const SHARED_STORE = 'auth';
 const ISSUER_TIMEOUT_MS = 5_000;
 
 let store: SettingsFile | undefined;
@@ -55,6 +57,8 @@ export async function warnWhenMemoryOnly(): Promise<void> {
 }
 
 export async function readAuthState(): Promise<AuthState> {
+  // Asking whether it can encrypt may already make the system ask the user: only where there is something to read.
+  if (!authStore().get(AUTH_STORE_KEY) && !openSettingsFile(SHARED_STORE).get(AUTH_STORE_KEY)) return {};
   await warnWhenMemoryOnly();
   if (!(await canEncrypt())) return {};
   const encrypted = await loadEncryptedAuthState();
@@ -84,11 +88,11 @@ function queueWrite(write: () => Promise<void>): Promise<void> {
   return result;
 }
 
-/** Takes over the session of a store that all services shared, when it belongs to this service. */
+/** Takes over the session of the shared store when it belongs to this service. */
 async function loadEncryptedAuthState(): Promise<string | undefined> {
   const own = authStore().get<string>(AUTH_STORE_KEY);
   if (own) return own;
-  const shared = openSettingsFile('auth');
+  const shared = openSettingsFile(SHARED_STORE);
   const encrypted = shared.get<string>(AUTH_STORE_KEY);
   if (!encrypted) return undefined;
   const { accessToken } = await decryptAuthState(encrypted);

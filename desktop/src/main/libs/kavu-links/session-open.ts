@@ -6,10 +6,10 @@ import { isValidSessionThreadId } from '../session-deep-link';
 import { getSessionStore } from '../session-hub';
 import { syncThreadFromServer } from '../startup-sync';
 
-const pending = pendingSlot<SessionOpenPayload>();
+const pendingSessionOpenPayload = pendingSlot<SessionOpenPayload>();
 
-export const getPendingSessionOpen = pending.get;
-export const clearPendingSessionOpen = pending.clear;
+export const getPendingSessionOpen = pendingSessionOpenPayload.get;
+export const clearPendingSessionOpen = pendingSessionOpenPayload.clear;
 
 /** Tells the page what to open, now or when it starts, and brings the window forward. */
 export function publishSessionOpen(
@@ -18,7 +18,7 @@ export function publishSessionOpen(
   documentTask?: DocumentTaskLink,
   publicationId?: string,
 ): void {
-  const payload = pending.publish({
+  const payload = pendingSessionOpenPayload.publish({
     threadId,
     ...(requestId ? { requestId } : {}),
     ...(publicationId ? { publicationId } : {}),

@@ -19,15 +19,15 @@ export interface Session {
   refreshToken: string;
 }
 
-const callbackOutcome = pendingSlot<AuthCallbackPayload>();
-let heldSession: Session | null = null;
+const pendingAuthCallbackPayload = pendingSlot<AuthCallbackPayload>();
+let pendingSecureStorageSession: Session | null = null;
 const acknowledgement = singleFlight<'welcome', { userId: string | null }>();
 
-export const getPendingAuthCallback = callbackOutcome.get;
-export const clearPendingAuthCallback = callbackOutcome.clear;
+export const getPendingAuthCallback = pendingAuthCallbackPayload.get;
+export const clearPendingAuthCallback = pendingAuthCallbackPayload.clear;
 
 export function dropHeldSession(): void {
-  heldSession = null;
+  pendingSecureStorageSession = null;
 }
 
 export async function handleAuthSession(
@@ -37,7 +37,7 @@ export async function handleAuthSession(
 ): Promise<void> {
   const userId = parseTokenPayload(accessToken)?.sub;
   if (!isSecureStorageWelcomeSeen()) {
-    heldSession = { accessToken, refreshToken };
+    pendingSecureStorageSession = { accessToken, refreshToken };
     console.info(`[auth] ${source} session awaiting secure storage approval for user`, userId);
     publishAuthCallback({ success: true, userId, requiresSecureStorageApproval: true });
     return;
@@ -51,10 +51,10 @@ export async function handleAuthSession(
 /** The user goes on from the welcome. A session that cannot be stored stays held, so that the user can try again. */
 export function acknowledgeSecureStorageWelcome(): Promise<{ userId: string | null }> {
   return acknowledgement('welcome', async () => {
-    const session = heldSession;
+    const session = pendingSecureStorageSession;
     if (!session) throw new Error('No pending secure storage session to acknowledge.');
     await setSession(session.accessToken, session.refreshToken, 'login');
-    if (heldSession === session) heldSession = null;
+    if (pendingSecureStorageSession === session) pendingSecureStorageSession = null;
     markSecureStorageWelcomeSeen();
     const userId = parseTokenPayload(session.accessToken)?.sub;
     publishAuthCallback({ success: true, ...(userId ? { userId } : {}) });
@@ -64,6 +64,6 @@ export function acknowledgeSecureStorageWelcome(): Promise<{ userId: string | nu
 }
 
 function publishAuthCallback(outcome: Omit<AuthCallbackPayload, 'id'>): void {
-  pushToMainWindow('auth-callback', callbackOutcome.publish(outcome));
+  pushToMainWindow('auth-callback', pendingAuthCallbackPayload.publish(outcome));
   if (outcome.success) bringWindowForward();
 }

@@ -8,7 +8,7 @@ import { closeAuthCallbackServer } from './callback-server';
 import { handleAuthSession, type Session, type SignInSource } from './complete-sign-in';
 import { postFirstPartyAuth } from './first-party-request';
 
-let resetSession: Session | null = null;
+let pendingPasswordResetSession: Session | null = null;
 
 function post(path: string, body: object, onSession?: (accessToken: string, refreshToken: string) => unknown) {
   closeAuthCallbackServer();
@@ -52,13 +52,13 @@ export const verifyPasswordResetCode = (email: string, token: string): Promise<F
 function verifyForReset(path: string, body: object): Promise<FirstPartyAuthResult> {
   cancelPasswordReset();
   return post(path, body, (accessToken, refreshToken) => {
-    resetSession = { accessToken, refreshToken };
+    pendingPasswordResetSession = { accessToken, refreshToken };
   });
 }
 
 /** A refused password keeps the verified code, so that the user can choose another. */
 export async function completePasswordReset(password: string): Promise<FirstPartyAuthResult> {
-  const session = resetSession;
+  const session = pendingPasswordResetSession;
   if (!session) return { success: false, error: 'Verify your recovery code again.' };
   const result = await postFirstPartyAuth(
     BACKEND_URL,
@@ -67,10 +67,10 @@ export async function completePasswordReset(password: string): Promise<FirstPart
     { Authorization: `Bearer ${session.accessToken}` },
     signIn('password-reset'),
   );
-  if (result.success && resetSession === session) resetSession = null;
+  if (result.success && pendingPasswordResetSession === session) pendingPasswordResetSession = null;
   return result;
 }
 
 export function cancelPasswordReset(): void {
-  resetSession = null;
+  pendingPasswordResetSession = null;
 }
