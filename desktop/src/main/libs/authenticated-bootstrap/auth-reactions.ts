@@ -42,10 +42,7 @@ export async function restartAuthDependentStreams(reason: string): Promise<void>
     const callbacks = buildExecutingSessionCallbacks('auth-refresh');
     for (const { id, status } of store.listSessions()) {
       if (status !== 'running') continue;
-      inBackground(
-        Promise.resolve(subscribeToExecutingSession(store, id, callbacks)),
-        `[auth-refresh] Failed to resubscribe to ${id}:`,
-      );
+      inBackground(subscribeToExecutingSession(store, id, callbacks), `[auth-refresh] Failed to resubscribe to ${id}:`);
     }
   } catch (error) {
     reportHandled(error, 'desktop/src/main/libs/authenticated-bootstrap/auth-reactions:1');
