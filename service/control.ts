@@ -83,7 +83,7 @@ export interface ServiceControl {
   transcript(threadId: string): ThreadEvent[];
   seedThread(userId: string, seed?: ThreadSeed): string;
   seedThreads(userId: string, count: number, messagesEach?: number): string[];
-  /** A prompt that comes from another device of the user. */
+  /** A prompt that comes from another device of the user; begins the thread when it is new. */
   prompt(userId: string, threadId: string, content: string): void;
   /** Lets a turn go on that waits to be released (`#wait`). */
   release(threadId: string): void;

@@ -9,6 +9,7 @@ import { EventStreams } from './event-streams';
 import { serveControl } from './remote-control';
 import type { App, Service } from './service';
 import { createControl } from './service-control';
+import { turnsOf } from './turns';
 
 export type * from './control';
 
@@ -77,6 +78,7 @@ export async function startService(options: ServiceOptions = {}): Promise<LocalS
     close: async () => {
       if (server.listening) await stopListening();
       service.data.close();
+      turnsOf(service).close();
     },
   };
 }

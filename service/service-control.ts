@@ -78,8 +78,10 @@ export function createControl(service: Service, door: Pick<ServiceControl, 'goDo
       Array.from({ length: count }, (_, index) =>
         seedThread(userId, { title: `Conversation ${index + 1}`, messages: messagesEach }),
       ),
-    prompt: (_userId, threadId, content) => {
-      turns.post(threadOf(threadId), { id: randomUUID(), content, resources: [] });
+    prompt: (userId, threadId, content) => {
+      const agentSlug = known(agents.of(userId)[0], 'agent').slug;
+      const thread = threads.get(threadId) ?? threads.create({ id: threadId, userId, agentSlug });
+      turns.post(thread, { id: randomUUID(), content, resources: [] });
     },
     release: (threadId) => turns.release(threadId),
     settled: (threadId) => turns.settled(threadId),

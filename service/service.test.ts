@@ -75,6 +75,21 @@ describe('failures on order', () => {
   });
 });
 
+test('the controls are reached over HTTP only where they were opened', async () => {
+  const order = (url: string, name: string, values: unknown[], type = 'application/json') =>
+    fetch(`${url}/_control/${name}`, {
+      method: 'POST',
+      headers: { 'content-type': type },
+      body: JSON.stringify(values),
+    });
+  expect((await order(service.url, 'accounts', [])).status).toBe(404);
+  const open = await startService({ quiet: true, openControl: true });
+  const { result } = await (await order(open.url, 'createAccount', [{ email: 'ada@example.com' }])).json();
+  expect(open.control.accounts()).toEqual([{ userId: result.userId, email: 'ada@example.com' }]);
+  expect((await order(open.url, 'accounts', [], 'text/plain')).status).toBe(415);
+  await open.close();
+});
+
 test('an agent is changed only from its latest version and takes its conversations along', async () => {
   const client = new TestClient(service);
   const { body: made } = await client.request('POST', '/api/agents', {
@@ -97,17 +112,17 @@ test("personas and files come from the user's own folder and from nowhere else",
   const client = new TestClient(service);
   const { createHash } = await import('node:crypto');
   const home = createHash('sha256').update(client.account.userId).digest('hex').slice(0, 24);
-  mkdirSync(join(folder, home, 'agents', 'mika'), { recursive: true });
+  mkdirSync(join(folder, home, 'agents', 'main'), { recursive: true });
   writeFileSync(join(folder, 'secret.txt'), 'secret');
   symlinkSync(join(folder, 'secret.txt'), join(folder, home, 'link.txt'));
 
-  await client.request('PUT', '/api/agents/mika/docs/SOUL.md', { content: ' Calm. ' });
-  expect(readFileSync(join(folder, home, 'agents/mika/SOUL.md'), 'utf8')).toBe('Calm.\n');
-  writeFileSync(join(folder, home, 'agents/mika/SOUL.md'), 'Changed by hand.\n');
-  expect((await client.request('GET', '/api/agents/mika/docs')).body.soul_md).toBe('Changed by hand.');
+  await client.request('PUT', '/api/agents/main/docs/SOUL.md', { content: ' Calm. ' });
+  expect(readFileSync(join(folder, home, 'agents/main/SOUL.md'), 'utf8')).toBe('Calm.\n');
+  writeFileSync(join(folder, home, 'agents/main/SOUL.md'), 'Changed by hand.\n');
+  expect((await client.request('GET', '/api/agents/main/docs')).body.soul_md).toBe('Changed by hand.');
 
   const read = (path: string) => client.request('GET', `/api/viewer/file?path=${encodeURIComponent(path)}`);
-  expect((await read(join(folder, home, 'agents/mika/SOUL.md'))).body.content).toBe('Changed by hand.\n');
+  expect((await read(join(folder, home, 'agents/main/SOUL.md'))).body.content).toBe('Changed by hand.\n');
   for (const path of ['../secret.txt', join(folder, 'secret.txt'), 'link.txt']) {
     expect((await read(path)).status).toBe(404);
     const write = await client.request('PUT', `/api/viewer/file?path=${encodeURIComponent(path)}`, { content: 'x' });

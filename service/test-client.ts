@@ -23,7 +23,7 @@ export class TestClient {
   }
 
   async send(threadId: string, content: string, queueItemId: string = crypto.randomUUID()) {
-    const body = { thread_id: threadId, content, resources: [], queue_item_id: queueItemId, agent_slug: 'mika' };
+    const body = { thread_id: threadId, content, resources: [], queue_item_id: queueItemId, agent_slug: 'main' };
     return this.request('POST', '/api/chat/message', body);
   }
 

@@ -81,14 +81,28 @@ export class Turn {
   /** Lets time pass as a person would expect; ends the turn when the user stopped it. */
   async pause(milliseconds: number): Promise<void> {
     const wait = milliseconds * this.service.settings.pace;
-    if (wait > 0) await this.unlessStopped(new Promise((resolve) => setTimeout(resolve, wait)));
+    if (wait > 0) await this.until(new Promise((resolve) => setTimeout(resolve, wait)));
     else if (++this.steps % STEPS_WITHOUT_PAUSE === 0) await nextRound();
     if (this.stopped.aborted) throw new TurnEnded('stopped');
   }
 
+  /** Waits for something unless the user stops the turn. */
+  async until<Value>(wait: Promise<Value>): Promise<Value> {
+    let stop = () => {};
+    const stopped = new Promise<void>((resolve) => {
+      stop = resolve;
+      if (this.stopped.aborted) resolve();
+      this.stopped.addEventListener('abort', stop);
+    });
+    const first = await Promise.race([wait, stopped]);
+    this.stopped.removeEventListener('abort', stop);
+    if (this.stopped.aborted) throw new TurnEnded('stopped');
+    return first as Value;
+  }
+
   /** Works on until the user stops it or it is released from outside. */
   async hold(): Promise<void> {
-    await this.unlessStopped(this.turns.hold(this.thread));
+    await this.until(this.turns.hold(this.thread));
   }
 
   async say(text: string, extra: Record<string, unknown> = {}, pieces = piecesOf(text)): Promise<void> {
@@ -154,18 +168,6 @@ export class Turn {
   private closeOpenEnds(ending: TurnEnding): void {
     this.finishMessage(ending);
     for (const id of this.openCalls) this.result(id, UNFINISHED[ending], { is_error: true });
-  }
-
-  private async unlessStopped(wait: Promise<unknown>): Promise<void> {
-    let stop = () => {};
-    const stopped = new Promise<void>((resolve) => {
-      stop = resolve;
-      if (this.stopped.aborted) resolve();
-      this.stopped.addEventListener('abort', stop);
-    });
-    await Promise.race([wait, stopped]);
-    this.stopped.removeEventListener('abort', stop);
-    if (this.stopped.aborted) throw new TurnEnded('stopped');
   }
 }
 

@@ -26,6 +26,7 @@ export class Turns {
   private readonly runs = new Map<string, Run>();
   private readonly listeners = new Set<Listener>();
   private readonly idle = new Map<string, (() => void)[]>();
+  private closed = false;
 
   constructor(readonly service: Service) {
     const threads = threadsOf(service);
@@ -103,6 +104,12 @@ export class Turns {
     await this.stop(thread);
     thread.lastPrompt = undefined;
     this.save(thread);
+  }
+
+  /** Leaves no timer behind when the service ends. */
+  close(): void {
+    this.closed = true;
+    for (const run of this.runs.values()) run.stop.abort();
   }
 
   release(threadId: string): void {
@@ -192,7 +199,7 @@ export class Turns {
       }
     }
     this.runs.delete(thread.id);
-    if (!threadsOf(this.service).get(thread.id)) return;
+    if (this.closed || !threadsOf(this.service).get(thread.id)) return;
     this.leave(thread, 'idle', 'execution_complete', ending);
     if (ending === 'stopped' && thread.queue.length) this.begin(thread);
   }

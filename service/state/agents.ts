@@ -166,7 +166,7 @@ export class Agents {
 export const agentsOf = areaState((service) => {
   const agents = new Agents(service);
   accountsOf(service).onCreated(({ id }) => {
-    agents.create(id, { slug: 'mika', name: 'Mika', description: 'A friendly helper for everyday work' });
+    agents.create(id, { slug: 'main', name: 'Mika', description: 'A friendly helper for everyday work' });
   });
   return agents;
 });

@@ -1,5 +1,6 @@
 import type { Feedback, ToolCall, Turn } from '../../turn';
 import type { Step } from '..';
+import { DEAL_REVIEW } from '../deal';
 import { DIFF } from './tools';
 
 /** The answers in one line, for the transcript and for tests. */
@@ -222,40 +223,4 @@ export const steps: Record<string, Step> = {
       },
       'Installed',
     ),
-};
-
-const DEAL_REVIEW = {
-  schema_version: 2,
-  kind: 'deal_permission',
-  transition: 'offer.accepted',
-  title: 'Accept the offer of Studio North',
-  summary: 'Studio North would draw twelve icons by the end of the month.',
-  deal_id: 'deal_1',
-  conversation_id: 'conversation_1',
-  remote_context_id: null,
-  actor: { name: 'Your agent' },
-  counterparty: { name: 'Studio North', identity: '@studio-north/design' },
-  role: 'buyer',
-  task: {
-    ref: 'task://task_1/version/1',
-    version: 1,
-    title: 'Twelve icons',
-    description: 'Line icons for the new start page, light and dark.',
-    deliverables: ['Twelve SVG files'],
-    acceptance_criteria: ['Readable at 16 pixels'],
-    budget: { amount: '480.00', currency: 'EUR' },
-    service_category: 'design',
-    delivery_deadline: '2030-06-30',
-    attachment_refs: [],
-  },
-  contract: {
-    ref: 'deal://deal_1/contract/1',
-    filename: 'contract.md',
-    attachment_id: null,
-    path: null,
-    created_at: '2030-06-01T09:00:00Z',
-  },
-  attachments: [],
-  message: 'We can begin on Monday.',
-  actions: { approve: { value: 'approve', label: 'Accept offer' }, reject: { value: 'reject', label: 'Decline' } },
 };

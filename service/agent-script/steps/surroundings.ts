@@ -32,7 +32,7 @@ export const steps: Record<string, Step> = {
     const requestId = randomUUID();
     const answer = panelAnswersOf(turn.service).expect(requestId);
     turn.live('panel_query', { thread_id: turn.thread.id, request_id: requestId });
-    const { llm_tabs = [], adhoc_tabs = [] } = await answer;
+    const { llm_tabs = [], adhoc_tabs = [] } = await turn.until(answer);
     await turn.say(`You have ${llm_tabs.length + adhoc_tabs.length} tabs open.`);
   },
 
