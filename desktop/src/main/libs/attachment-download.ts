@@ -23,14 +23,16 @@ export interface AttachmentDownloadOptions extends AttachmentOptions {
   openPath?: (path: string) => Promise<void>;
 }
 
-const ATTACHMENT_PREFIXES = ['/api/workspace/uploads/', '/api/a2a/attachments/', '/api/channels/media/'];
+const DOWNLOADABLE_ATTACHMENT_PREFIXES = ['/api/workspace/uploads/', '/api/a2a/attachments/', '/api/channels/media/'];
 
 /** The address of an attachment, or null for a path that leads anywhere else, dot segments counted in. */
 export function attachmentUrl(backendUrl: string, uri: string): URL | null {
   const base = backendUrl.replace(/\/+$/, '');
   if (!uri.startsWith('/') || !URL.canParse(base + uri)) return null;
   const url = new URL(base + uri);
-  return ATTACHMENT_PREFIXES.some((prefix) => url.href.startsWith(new URL(base + prefix).href)) ? url : null;
+  return DOWNLOADABLE_ATTACHMENT_PREFIXES.some((prefix) => url.href.startsWith(new URL(base + prefix).href))
+    ? url
+    : null;
 }
 
 export async function downloadAndOpenAttachment(

@@ -183,8 +183,10 @@ const eventId = (data: Data): string => String(data.id || (data.seq === undefine
 
 const entry = (data: Data): { uuid: string; eventSeq?: number } => ({
   uuid: eventId(data),
-  ...(Number.isFinite(data.seq) ? { eventSeq: data.seq as number } : {}),
+  ...getEventSeq(data),
 });
+
+const getEventSeq = ({ seq }: Data): { eventSeq?: number } => (Number.isFinite(seq) ? { eventSeq: seq as number } : {});
 
 /** What the stream sends keeps its sequence number as it came. */
 const streamEntry = (data: Data): { uuid: string; eventSeq?: number } => ({

@@ -87,7 +87,10 @@ export const notifySpawnStarted = (workspaceId: string, requestId?: string): Pro
     'Failed to notify spawn started',
   );
 
-export const notifySpawnPhase = (workspaceId: string, phase: string): Promise<void> =>
+/** How far a spawn that the service asked for has come. */
+export type SpawnPhase = 'repair_registration_sent' | 'replacing_offline_process' | 'spawning_new_process';
+
+export const notifySpawnPhase = (workspaceId: string, phase: SpawnPhase): Promise<void> =>
   notify('/api/workspace/spawn-started', { workspace_id: workspaceId, phase }, 'Failed to notify spawn phase');
 
 /** A refused notice is only logged; the spawn goes on without it. */
