@@ -72,9 +72,8 @@ export function register(app: App, service: Service): void {
         return;
       }
       for (const entry of missed) stream.send(eventFrame(entry.type, entry.data, log.streamId(entry)));
-      // A reader of one execution that came after its end has all it wanted.
-      const ended = missed.some(({ type }) => type === 'execution_complete' || type === 'execution_suspended');
-      if (ended && !persistent && thread.state !== 'running') stream.end();
+      // The plain form follows a running execution; where none runs, the reader has all there is.
+      if (!persistent && thread.state !== 'running') stream.end();
     });
   });
 }
