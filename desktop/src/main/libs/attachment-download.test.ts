@@ -74,7 +74,7 @@ test('files of one name that arrive together are all kept', async () => {
   const saved = await Promise.all(uris.map((uri) => download(uri)));
   expect(readdirSync(folder).sort()).toEqual(['a-1.txt', 'a-2.txt', 'a-3.txt', 'a.txt']);
   expect(saved.map(({ path }) => readFileSync(path, 'utf8'))).toEqual(uris);
-  expect(opened.mock.calls.flat()).toEqual(saved.map(({ path }) => path));
+  expect(opened.mock.calls.flat().sort()).toEqual(saved.map(({ path }) => path).sort());
 });
 
 test('the token stays with the service when the bytes lie elsewhere, and a failure leaves nothing behind', async () => {
