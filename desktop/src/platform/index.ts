@@ -1,38 +1,16 @@
 /** The door of the platform layer: all that a desktop gives, without a word of how. */
-import type {
-  BridgeTransport,
-  Clipboard,
-  CrashReporter,
-  DesktopApp,
-  DesktopWindow,
-  Dialogs,
-  Menus,
-  PrintToPdf,
-  SystemOpener,
-  UpdateService,
-  WindowOptions,
-} from './types';
-
+export { app } from './app';
+export { updates } from './application-updates';
+export { bridge } from './bridge';
+export { clipboard } from './clipboard';
+export { crashReporter } from './crash-reporter';
 export { credentials } from './credentials';
+export { dialogs } from './dialogs';
 export { fileLog } from './file-log';
+export { menus } from './menus';
+export { printToPdf } from './print-to-pdf';
 export { secureStorage } from './secure-storage';
 export { openSettingsFile } from './settings-file';
+export { system } from './system';
 export type * from './types';
-
-const pending = <Type extends object>(name: string): Type =>
-  new Proxy({} as Type, {
-    get: (_, member) => {
-      throw new Error(`${name}.${String(member)} is being written`);
-    },
-  });
-
-export const app = pending<DesktopApp>('app');
-export const bridge = pending<BridgeTransport>('bridge');
-export const dialogs = pending<Dialogs>('dialogs');
-export const menus = pending<Menus>('menus');
-export const clipboard = pending<Clipboard>('clipboard');
-export const system = pending<SystemOpener>('system');
-export const updates = pending<UpdateService>('updates');
-export const crashReporter = pending<CrashReporter>('crashReporter');
-export const createWindow = (_options: WindowOptions): DesktopWindow => pending<DesktopWindow>('window');
-export const printToPdf: PrintToPdf = async () => pending<Buffer>('pdf');
+export { createWindow } from './window';

@@ -1,0 +1,75 @@
+/** Every file request of the page, every change of address and the headers of responses pass through here. */
+import type { Protocol } from 'devtools-protocol';
+import { reportHandled } from '../shared/report-handled';
+import { responseHeaders } from './bridge';
+import type { DevtoolsSession } from './devtools';
+import { readInterfaceFile } from './interface-files';
+import { openOutside } from './open-outside';
+
+/** What the main frame may show: one file of a folder, or everything of one server. */
+export interface AllowedPages {
+  folder: string | null;
+  isOwn: (url: URL) => boolean;
+}
+
+type Paused = Protocol.Fetch.RequestPausedEvent;
+
+export const PAUSED_REQUESTS: Protocol.Fetch.RequestPattern[] = [
+  { urlPattern: 'file://*' },
+  { urlPattern: '*', resourceType: 'Document' },
+  { urlPattern: 'http://localhost:*', requestStage: 'Response' },
+];
+
+export function answerRequests(session: DevtoolsSession, mainFrameId: string, allowed: () => AllowedPages): void {
+  session.on('Fetch.requestPaused', (paused) => {
+    const isResponse = paused.responseStatusCode !== undefined || paused.responseErrorReason !== undefined;
+    const answered = isResponse
+      ? passResponse(session, paused)
+      : answerRequest(session, paused, mainFrameId, allowed());
+    // A request that its page has left meanwhile can no longer be answered.
+    answered.catch((error) => reportHandled(error, 'desktop/src/platform/page-requests:1'));
+  });
+}
+
+async function passResponse(session: DevtoolsSession, paused: Paused): Promise<void> {
+  const { requestId, request, responseStatusCode, responseHeaders: received = [] } = paused;
+  if (responseStatusCode === undefined) return session.send('Fetch.continueRequest', { requestId });
+  const own = responseHeaders(request.url);
+  const replaced = new Set(Object.keys(own).map((name) => name.toLowerCase()));
+  return session.send('Fetch.continueResponse', {
+    requestId,
+    responseCode: responseStatusCode,
+    responseHeaders: [...received.filter(({ name }) => !replaced.has(name.toLowerCase())), ...headerList(own)],
+  });
+}
+
+async function answerRequest(
+  session: DevtoolsSession,
+  { requestId, request, resourceType, frameId }: Paused,
+  mainFrameId: string,
+  { folder, isOwn }: AllowedPages,
+): Promise<void> {
+  const url = new URL(request.url);
+  if (resourceType === 'Document' && frameId === mainFrameId && !isOwn(url)) {
+    openOutside(url.href);
+    return session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+  }
+  if (url.protocol !== 'file:') return session.send('Fetch.continueRequest', { requestId });
+  try {
+    const file = folder ? await readInterfaceFile(folder, url) : null;
+    if (!file) return await session.send('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' });
+    return await session.send('Fetch.fulfillRequest', {
+      requestId,
+      responseCode: 200,
+      responseHeaders: headerList({ 'Content-Type': file.type, ...responseHeaders(url.href) }),
+      body: file.content.toString('base64'),
+    });
+  } catch (error) {
+    reportHandled(error, 'desktop/src/platform/page-requests:2');
+    // The browser finds the same fault, and has the right name for it.
+    return session.send('Fetch.continueRequest', { requestId });
+  }
+}
+
+const headerList = (headers: Record<string, string>) =>
+  Object.entries(headers).map(([name, value]) => ({ name, value }));

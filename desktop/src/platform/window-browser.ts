@@ -1,0 +1,100 @@
+/** The browser that shows the application's window. It starts early and is taken over when the window is made. */
+import { join } from 'node:path';
+import { reportHandled } from '../shared/report-handled';
+import { type Browser, launchBrowser } from './browser';
+import type { DevtoolsSession } from './devtools';
+import { isPackaged, userDataFolder } from './folders';
+import { closeAtEnd } from './life';
+import { openOutside } from './open-outside';
+
+/** Shown until the page itself is there: nothing but its ground, in the system's appearance. */
+const SPLASH = `data:text/html,${encodeURIComponent(
+  '<title>Kavu</title><style>:root{color-scheme:light dark;background:light-dark(#FAF9F6,#21211F)}</style>',
+)}`;
+
+export interface WindowBrowser {
+  browser: Browser;
+  session: DevtoolsSession;
+  sessionId: string;
+  targetId: string;
+}
+
+let prepared: Promise<WindowBrowser> | null = null;
+
+export function prepareBrowser(): void {
+  prepared ??= start();
+  prepared.catch(() => undefined);
+}
+
+export function takeBrowser(): Promise<WindowBrowser> {
+  const taken = prepared ?? start();
+  prepared = null;
+  return taken;
+}
+
+const hasDisplay = () => process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+
+async function start(): Promise<WindowBrowser> {
+  const headless = process.env.KAVU_HEADLESS === '1' || !hasDisplay();
+  if (!hasDisplay()) console.log('There is no display, so the window runs unseen.');
+  const testPort = isPackaged ? undefined : process.env.KAVU_TEST_BROWSER_PORT;
+  const launching = launchBrowser({
+    profile: join(userDataFolder(), 'window'),
+    headless,
+    args: [
+      `--app=${SPLASH}`,
+      '--class=Kavu',
+      '--window-size=1200,800',
+      '--allow-file-access-from-files',
+      ...(testPort ? [`--remote-debugging-port=${testPort}`] : []),
+    ],
+  });
+  const forget = closeAtEnd(async () => (await launching).close());
+  launching.then(({ ended }) => ended).then(forget, forget);
+
+  const browser = await launching;
+  const page = await mainPage(browser);
+  return { browser, ...page };
+}
+
+/** The first page is the window's. Every other one is a new window that a page or a key asked for. */
+function mainPage({ connection, ended }: Browser): Promise<Omit<WindowBrowser, 'browser'>> {
+  return new Promise((resolve, reject) => {
+    let isFirst = true;
+    connection.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+      const session = connection.session(sessionId);
+      const isMain = isFirst;
+      isFirst = false;
+      if (isMain) resolve({ session, sessionId, targetId: targetInfo.targetId });
+      else if (!targetInfo.url.startsWith('devtools://')) {
+        void sendOutside(session, () => connection.send('Target.closeTarget', { targetId: targetInfo.targetId }));
+      }
+      void session.send('Runtime.runIfWaitingForDebugger').catch(() => undefined);
+    });
+    connection
+      .send('Target.setAutoAttach', {
+        autoAttach: true,
+        waitForDebuggerOnStart: true,
+        flatten: true,
+        filter: [{ type: 'page' }, { exclude: true }],
+      })
+      .catch(reject);
+    void ended.then(() => reject(new Error('The browser ended before its window opened')));
+  });
+}
+
+/** A new window waits before its first request; that one names the address, and is never sent. */
+async function sendOutside(session: DevtoolsSession, closeTarget: () => Promise<unknown>): Promise<void> {
+  const close = () => void closeTarget().catch(() => undefined);
+  session.on('Fetch.requestPaused', ({ request }) => {
+    openOutside(request.url);
+    close();
+  });
+  try {
+    await session.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] });
+  } catch (error) {
+    reportHandled(error, 'desktop/src/platform/window-browser:1');
+  }
+  // An empty window, or one of the browser's own pages, asks for nothing.
+  setTimeout(close, 1000).unref();
+}

@@ -1,0 +1,4 @@
+import { listeners } from './listeners';
+
+/** Told whenever the application's window gains the focus. */
+export const windowFocused = listeners();
