@@ -72,7 +72,7 @@ export function drawMenus(send: SendToWindow): void {
     }
     if (!(event instanceof MouseEvent)) return;
     const hit = menu.root.elementFromPoint(event.clientX, event.clientY);
-    const index = menu.buttons.indexOf(hit);
+    const index = menu.buttons.indexOf(hit as HTMLElement);
     if (event.type === 'pointermove') activate(index);
     else if (event.type === 'click') choose(index);
     else if (event.type === 'pointerdown' && !(hit && menu.root.contains(hit))) {

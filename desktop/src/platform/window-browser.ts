@@ -35,8 +35,9 @@ export function takeBrowser(): Promise<WindowBrowser> {
 const hasDisplay = () => process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 
 async function start(): Promise<WindowBrowser> {
-  const headless = process.env.KAVU_HEADLESS === '1' || !hasDisplay();
-  if (!hasDisplay()) console.log('There is no display, so the window runs unseen.');
+  const isUnseen = process.env.KAVU_HEADLESS === '1';
+  const headless = isUnseen || !hasDisplay();
+  if (headless && !isUnseen) console.log('There is no display, so the window runs unseen.');
   const testPort = isPackaged ? undefined : process.env.KAVU_TEST_BROWSER_PORT;
   const launching = launchBrowser({
     profile: join(userDataFolder(), 'window'),

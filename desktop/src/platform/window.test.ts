@@ -1,11 +1,10 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
+import { fileURLToPath, pathToFileURL } from 'node:url';
 import { build } from 'vite';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
-import type { Browser } from './browser';
-import type { DesktopWindow, PageContextMenuParams, PageFailure, Sender } from './types';
+import type { DesktopWindow, MenuItem, PageContextMenuParams, PageFailure, Sender } from './types';
 
 const folder = mkdtempSync(join(tmpdir(), 'kavu-window-'));
 vi.stubEnv('KAVU_USER_DATA', join(folder, 'data'));
@@ -14,11 +13,32 @@ vi.stubEnv('KAVU_HEADLESS', '1');
 const quit = vi.hoisted(() => vi.fn());
 vi.mock('./life', async (original) => ({ ...(await original<typeof import('./life')>()), quit }));
 
+/** The browser behind the window, to make it fail. */
+let behind: ReturnType<typeof import('./window-browser').takeBrowser>;
+vi.mock('./window-browser', async (original) => {
+  const { takeBrowser, ...others } = await original<typeof import('./window-browser')>();
+  return {
+    ...others,
+    takeBrowser: () => {
+      behind = takeBrowser();
+      return behind;
+    },
+  };
+});
+
 const { bridge, clipboard, createWindow, menus } = await import('./index');
 const { system } = await import('./system');
 
 const PAGE = `<!doctype html><title>Test</title><script src="page.js"></script>
-  <input id="name" value="hello"><a id="out" href="https://example.com/there">out</a>`;
+  <input id="name" value="hello"><input id="secret" type="password" value="hidden">
+  <a id="out" href="https://example.com/there">out</a><a id="new" href="https://example.com/new" target="_blank">new</a>`;
+const PAGE_SCRIPT = `
+  const frame = document.createElement('iframe');
+  document.documentElement.append(frame);
+  window.seen = [globalThis, frame.contentWindow]
+    .flatMap((scope) => Reflect.ownKeys(scope))
+    .filter((name) => /^kavu(Send|Tell)/.test(String(name)));
+  frame.remove();`;
 
 let window: DesktopWindow;
 const run = <Result>(script: string) => window.page.evaluate(script) as Promise<Result>;
@@ -40,7 +60,7 @@ beforeAll(async () => {
     },
   });
   writeFileSync(join(folder, 'index.html'), PAGE);
-  writeFileSync(join(folder, 'page.js'), 'window.atStart = Object.keys(globalThis).filter((name) => /kavu/i.test(name));');
+  writeFileSync(join(folder, 'page.js'), PAGE_SCRIPT);
   bridge.setResponseHeaders(() => ({ 'Content-Security-Policy': "default-src 'self'; frame-src https:" }));
   window = createWindow({
     width: 1200,
@@ -52,17 +72,176 @@ beforeAll(async () => {
     titleBar: 'default',
     bridgeScript: readFileSync(join(folder, 'bridge.js'), 'utf8'),
   });
-  const t=performance.now();
   await window.page.loadFile(join(folder, 'index.html'));
-  console.log('loaded', performance.now()-t);
 }, 30_000);
 
 afterAll(() => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 });
 
-it('works', async () => {
-  console.log(await run('window.atStart'), window.page.url(), await run('Object.keys(desktopBridge)'));
-  bridge.handle('config:getBackendUrl', (s: Sender) => s.frame.url);
-  console.log(await run('desktopBridge.getBackendUrl()'));
+/** The next value that a subscription gives. */
+const next = <Value>(subscribe: (listener: (value: Value) => void) => () => void) =>
+  new Promise<Value>((resolve) => {
+    const undo = subscribe((value) => {
+      undo();
+      resolve(value);
+    });
+  });
+
+async function showMenu(items: MenuItem[], place?: { x: number; y: number }): Promise<void> {
+  menus.popup(window, items, place);
+  await vi.waitFor(async () => expect(await run(`document.querySelectorAll('html > :popover-open').length`)).toBe(1));
+}
+
+describe('the bridge', () => {
+  it('carries a request with its values, its answer and only the message of a failure', async () => {
+    const seen: unknown[] = [];
+    bridge.handle('api:uploadFile', (sender: Sender, ...args: unknown[]) => {
+      seen.push(sender.frame.url, ...args);
+      return { bytes: Buffer.from([1, 255]), list: [undefined, null], $kavu: ['record'] };
+    });
+    bridge.handle('auth:getToken', () => {
+      throw Object.assign(new Error('Signed out'), { secret: 'token' });
+    });
+    const answer = await run(`desktopBridge.api.uploadFile({ data: new Uint8Array([0, 128]).buffer, name: 'ü\\n' })
+      .then(({ bytes, list, $kavu }) => [bytes instanceof Uint8Array, ...bytes, 0 in list, list[0] === undefined, list[1], $kavu])`);
+    expect(answer).toEqual([true, 1, 255, true, true, null, ['record']]);
+    expect(seen).toEqual([
+      pathToFileURL(join(folder, 'index.html')).href,
+      { data: new Uint8Array([0, 128]), name: 'ü\n' },
+    ]);
+    const failure = await run(`desktopBridge.auth.getToken().catch((error) => [error.message, error.secret ?? null])`);
+    expect(failure).toEqual(['Signed out', null]);
+    await expect(run('desktopBridge.auth.getUsername()')).rejects.toThrow(/No handler/);
+  });
+
+  it('pushes in order to every listener, and to none after its unsubscribing', async () => {
+    await run(`window.got = []; window.undo = desktopBridge.onServerEvent((event) => got.push(event.n));
+      desktopBridge.onServerEvent((event) => { if (event.n === 999) document.title = 'last'; });
+      desktopBridge.auth.onAuthExpired((...args) => got.push(args)); 0`);
+    for (let n = 0; n < 1000; n++) window.push('server-event', JSON.stringify({ n }));
+    bridge.broadcast('auth-expired');
+    await vi.waitFor(async () => expect(await run('got.length')).toBe(1001));
+    expect(await run('got')).toEqual([...Array(1000).keys(), []]);
+    await run('undo(); 0');
+    window.push('server-event', 'no JSON');
+    window.push('server-event', '{"n":999}');
+    await vi.waitFor(async () => expect(await run('document.title')).toBe('last'));
+    expect(await run('got.length')).toBe(1001);
+  });
+
+  it('is frozen, and hides its way out from the scripts of the page and of its frames', async () => {
+    expect(await run('seen')).toEqual([]);
+    expect(await run('Object.isFrozen(desktopBridge) && Object.isFrozen(desktopBridge.auth)')).toBe(true);
+    expect(await run(`desktopBridge = null; desktopBridge !== null`)).toBe(true);
+  });
+
+  it('forgets the page that is left: its frame is gone, and nothing more is sent to it', async () => {
+    let sender: Sender | undefined;
+    let finish: (value: string) => void = () => undefined;
+    bridge.handle('system:getHomePath', (from: Sender) => {
+      sender = from;
+      return new Promise<string>((resolve) => {
+        finish = resolve;
+      });
+    });
+    await run('desktopBridge.getHomePath(); 0');
+    await vi.waitFor(() => expect(sender?.frame.url).toContain('index.html'));
+    const loaded = next<void>((listener) => window.page.onFinishedLoading(listener));
+    await run('location.reload(); 0');
+    await loaded;
+    expect(sender?.frame.url).toBeNull();
+    finish('late');
+    sender?.push('auth-expired');
+    expect(await run('typeof desktopBridge.getHomePath')).toBe('function');
+  });
+});
+
+describe('the page', () => {
+  it('shows only files of its folder, under the policy', async () => {
+    writeFileSync(join(folder, '..', 'kavu-outside.txt'), 'secret');
+    const read = (path: string) => run(`fetch('${path}').then((reply) => reply.text(), () => 'refused')`);
+    expect(await read('page.js')).toContain('iframe');
+    expect(await read('../kavu-outside.txt')).toBe('refused');
+    expect(await read('https://example.com/')).toBe('refused');
+    rmSync(join(folder, '..', 'kavu-outside.txt'));
+  });
+
+  it('is never left: links, new windows and other addresses go to the operating system', async () => {
+    const before = window.page.url();
+    await run(`document.querySelector('#out').click(); document.querySelector('#new').click();
+      window.open('https://example.com/opened'); open('file:///etc/passwd'); 0`);
+    await run(`setTimeout(() => { location.href = 'https://example.com/moved'; }); 0`);
+    await vi.waitFor(() => expect(opened).toHaveBeenCalledTimes(4));
+    expect(opened.mock.calls.flat()).toEqual(
+      ['there', 'new', 'opened', 'moved'].map((path) => `https://example.com/${path}`),
+    );
+    expect(await run('location.href')).toBe(before);
+  });
+
+  it('tells what a right click met, and leaves the page its focus when a menu opens', async () => {
+    const asked = next<PageContextMenuParams>((listener) => window.page.onContextMenu(listener));
+    await run(`const input = document.querySelector('#name'); input.focus(); input.select();
+      input.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, composed: true, cancelable: true, clientX: 40, clientY: 40 })); 0`);
+    const { selectionText, isEditable, formControlType, editFlags } = await asked;
+    expect({ selectionText, isEditable, formControlType }).toEqual({
+      selectionText: 'hello',
+      isEditable: true,
+      formControlType: 'input-text',
+    });
+    expect(editFlags).toMatchObject({ canUndo: false, canCut: true, canPaste: true });
+
+    const onClick = vi.fn();
+    const items = [{ command: 'cut', enabled: false }, { type: 'separator' }, { label: 'Reply', onClick }] as const;
+    await showMenu([...items]);
+    await window.page.pressKey('ArrowUp');
+    await window.page.pressKey('Enter');
+    await vi.waitFor(() => expect(onClick).toHaveBeenCalledTimes(1));
+    expect(await run('document.activeElement.id + document.activeElement.value')).toBe('namehello');
+
+    await showMenu([{ command: 'cut', enabled: true }], { x: 100, y: 100 });
+    await window.page.click(110, 115);
+    await vi.waitFor(async () => expect(await run(`document.querySelector('#name').value`)).toBe(''));
+    await showMenu([{ command: 'paste', enabled: true }]);
+    await window.page.pressKey('p');
+    await window.page.pressKey('Enter');
+    await vi.waitFor(async () => expect(await run(`document.querySelector('#name').value`)).toBe('hello'));
+  });
+
+  it('copies a text without moving the selection', async () => {
+    await clipboard.writeText('from outside');
+    await run(`document.querySelector('#name').select(); 0`);
+    await showMenu([{ command: 'paste', enabled: true }]);
+    await window.page.pressKey('ArrowDown');
+    await window.page.pressKey('Enter');
+    await vi.waitFor(async () => expect(await run(`document.querySelector('#name').value`)).toBe('from outside'));
+  });
+});
+
+describe('failures', () => {
+  it('reports a crash of the page and loads it again', async () => {
+    const failure = next<PageFailure>((listener) => window.page.onFailure(listener));
+    const loaded = next<void>((listener) => window.page.onFinishedLoading(listener));
+    (await behind).session.send('Page.crash').catch(() => undefined);
+    expect(await failure).toMatchObject({ kind: 'process-gone', reason: 'crashed' });
+    await loaded;
+    expect(await run('typeof desktopBridge')).toBe('object');
+  });
+
+  it('reports a page that is missing', async () => {
+    const failure = next<PageFailure>((listener) => window.page.onFailure(listener));
+    await expect(window.page.loadFile(join(folder, 'missing.html'))).rejects.toThrow(/FILE_NOT_FOUND/);
+    expect(await failure).toEqual({ kind: 'load-failed', errorCode: -6, isMainFrame: true });
+  });
+
+  it('takes the end of the browser for a crash, and then asks to quit', async () => {
+    const failure = next<PageFailure>((listener) => window.page.onFailure(listener));
+    const closed = next<void>((listener) => window.onClosed(listener));
+    (await behind).browser.connection.send('Browser.crash').catch(() => undefined);
+    expect(await failure).toMatchObject({ kind: 'process-gone', reason: 'crashed' });
+    await closed;
+    expect(window.isDestroyed()).toBe(true);
+    expect(quit).toHaveBeenCalledTimes(1);
+    window.push('auth-expired');
+  });
 });

@@ -1,0 +1,95 @@
+import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
+import { build } from 'vite';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+
+const root = fileURLToPath(new URL('../../..', import.meta.url));
+const folder = mkdtempSync(join(tmpdir(), 'kavu-life-'));
+const programs: ChildProcessWithoutNullStreams[] = [];
+
+beforeAll(async () => {
+  const entry = fileURLToPath(new URL('./life.fixture.ts', import.meta.url));
+  await build({
+    configFile: false,
+    root,
+    logLevel: 'error',
+    build: { ssr: entry, outDir: 'dist/life-test', emptyOutDir: true, target: 'node20' },
+  });
+  writeFileSync(join(folder, 'index.html'), '<title>Test</title>');
+}, 30_000);
+
+afterAll(() => {
+  for (const program of programs) program.kill('SIGKILL');
+  rmSync(join(root, 'dist/life-test'), { recursive: true, force: true });
+  rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+});
+
+function start(data: string, ...args: string[]) {
+  const env = {
+    ...process.env,
+    KAVU_USER_DATA: join(folder, data),
+    KAVU_HEADLESS: '1',
+    KAVU_TEST_PAGE: join(folder, 'index.html'),
+  };
+  const program = spawn(process.execPath, [join(root, 'dist/life-test/life.fixture.js'), ...args], { env });
+  programs.push(program);
+  let output = '';
+  for (const stream of [program.stdout, program.stderr]) {
+    stream.on('data', (text) => {
+      output += text;
+    });
+  }
+  const ended = new Promise<number | null>((resolve) => program.on('close', resolve));
+  const says = (text: string) => vi.waitFor(() => expect(output).toContain(text), { timeout: 10_000 });
+  return { program, ended, says, output: () => output };
+}
+
+/** Command lines of all processes that work with this user data. */
+function processesOf(data: string): string[] {
+  return readdirSync('/proc')
+    .filter((name) => /^\d+$/.test(name))
+    .map((id) => {
+      try {
+        return readFileSync(`/proc/${id}/cmdline`, 'utf8');
+      } catch {
+        return '';
+      }
+    })
+    .filter((line) => line.includes(join(folder, data)));
+}
+
+it('hands a second start to the first, holds a quit back once and leaves nothing running', async () => {
+  const first = start('one');
+  await first.says('ready');
+  const second = start('one', 'kavu://sessions');
+  expect(await second.ended).toBe(0);
+  expect(second.output()).toBe('refused\n');
+  await first.says('second kavu://sessions');
+
+  first.program.kill('SIGTERM');
+  const third = start('one');
+  expect(await first.ended).toBe(0);
+  expect(first.output()).toMatch(/held\nquit\n$/);
+  // A start during the quit waits for its end and takes the place.
+  await third.says('ready');
+  third.program.kill('SIGTERM');
+  expect(await third.ended).toBe(0);
+  if (process.platform === 'linux') expect(processesOf('one')).toEqual([]);
+}, 30_000);
+
+it('starts again after it was killed at any moment, and its browser goes with it', async () => {
+  for (const moment of [0, 60, 120, 240, 480]) {
+    const program = start('two');
+    await delay(moment);
+    program.program.kill('SIGKILL');
+    await program.ended;
+  }
+  const last = start('two');
+  await last.says('ready');
+  last.program.kill('SIGKILL');
+  if (process.platform === 'linux') await vi.waitFor(() => expect(processesOf('two')).toEqual([]), { timeout: 5000 });
+}, 30_000);
