@@ -20,9 +20,10 @@ export function duringServerEvent(run: () => void): void {
   }
 }
 
-function tellInNextFrame(tell: () => void): void {
+/** Runs something once in the next frame, however often it is asked for. */
+export function inNextFrame(run: () => void): void {
   if (waiting.size === 0) scheduleFlush();
-  waiting.add(tell);
+  waiting.add(run);
 }
 
 function scheduleFlush(): void {
@@ -32,7 +33,7 @@ function scheduleFlush(): void {
     if (frame !== undefined) cancelAnimationFrame(frame);
     const due = [...waiting];
     waiting.clear();
-    for (const tell of due) tell();
+    for (const run of due) run();
   };
   const timer = setTimeout(flush, LONGEST_WAIT_MS);
   if (typeof requestAnimationFrame === 'function') frame = requestAnimationFrame(flush);
@@ -48,7 +49,7 @@ export const notifyPerFrame =
       told = get();
       if (told !== previous) for (const listener of [...listeners]) listener(get(), previous);
     };
-    api.subscribe(() => (eventDepth ? tellInNextFrame(tell) : tell()));
+    api.subscribe(() => (eventDepth ? inNextFrame(tell) : tell()));
     api.subscribe = (listener) => {
       listeners.add(listener);
       return () => listeners.delete(listener);

@@ -1,6 +1,4 @@
-import { duringServerEvent } from '../notify-per-frame';
 import { usePanelStore } from '../usePanelStore';
-import { applyServerEvent } from './events';
 import { removeInterruptPlaceholder } from './interrupts';
 import { appendQueuedPrompt, removeLocalPromptPlaceholders, upsertLocalPromptPlaceholder } from './queued-prompts';
 import { withFields } from './session-record';
@@ -9,7 +7,7 @@ import type { AppActions } from './types';
 
 const SIDEBAR_WIDTH = { min: 140, max: 400 };
 
-export function createActions(store: StoreAccess): AppActions {
+export function createActions(store: StoreAccess): Omit<AppActions, 'handleServerEvent'> {
   const { get, set } = store;
   return {
     setMarketplaceView: (marketplaceView) => set({ marketplaceView }),
@@ -99,7 +97,5 @@ export function createActions(store: StoreAccess): AppActions {
         messages: removeLocalPromptPlaceholders(record.messages, ids),
       }));
     },
-
-    handleServerEvent: (event) => duringServerEvent(() => applyServerEvent(store, event)),
   };
 }

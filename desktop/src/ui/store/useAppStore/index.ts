@@ -4,24 +4,42 @@
  */
 import { create } from 'zustand';
 import { reportHandled } from '../../../shared/report-handled';
+import type { ServerEvent } from '../../../shared/types';
 import { desktopBridge } from '../../services/desktop-bridge';
-import { notifyPerFrame } from '../notify-per-frame';
+import { duringServerEvent, notifyPerFrame } from '../notify-per-frame';
 import { registerUserReset } from '../user-reset';
 import { createActions } from './actions';
+import { applyServerEvent } from './events';
+import { refreshWrittenFiles } from './events/written-files';
 import { initialAppData } from './initial-data';
 import type { StoreAccess } from './store-access';
+import { isStreamedPiece, streamedPieces } from './streamed-pieces';
 import type { AppState } from './types';
 import { forgetAllSessionBuffers, takeBufferedEvents } from './waiting-events';
 
+const getNow = (): AppState => useAppStore.getState();
+const set = (fields: Partial<AppState>): void => useAppStore.setState(fields);
+const pieces = streamedPieces(getNow, set, refreshWrittenFiles);
+
 const access: StoreAccess = {
-  get: () => useAppStore.getState(),
-  set: (fields) => useAppStore.setState(fields),
+  get: () => {
+    pieces.apply();
+    return getNow();
+  },
+  set,
   replayBufferedEvents: (sessionId, accepts) => {
-    for (const event of takeBufferedEvents(sessionId, accepts)) useAppStore.getState().handleServerEvent(event);
+    for (const event of takeBufferedEvents(sessionId, accepts)) handleServerEvent(event);
   },
 };
 
-export const useAppStore = create<AppState>()(notifyPerFrame(() => ({ ...initialAppData, ...createActions(access) })));
+function handleServerEvent(event: ServerEvent): void {
+  if (isStreamedPiece(event) && getNow().sessions[event.payload.sessionId]) pieces.add(event);
+  else duringServerEvent(() => applyServerEvent(access, event));
+}
+
+export const useAppStore = create<AppState>()(
+  notifyPerFrame(() => ({ ...initialAppData, ...createActions(access), handleServerEvent })),
+);
 
 /** The error that the page shows in its own line; one that a session's banner shows already is left out. */
 export const visibleGlobalError = (state: AppState): string | null =>

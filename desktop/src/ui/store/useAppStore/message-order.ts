@@ -55,12 +55,35 @@ export interface Upsert {
 
 /** Puts in one message; a version of it that is there already keeps its place. */
 export function upsertSessionMessage(messages: SessionMessage[], message: SessionMessage): Upsert {
-  const index = indexOfSame(messages, message);
-  if (index < 0) return { messages: [...messages, message], replaced: false };
-  const held = messages[index]!;
-  const next = newerOf(held, message);
-  return { messages: next === held ? messages : messages.with(index, next), replaced: true };
+  const known = namesIn(messages);
+  const isKnown = namesOf(message).some((name) => known.has(name));
+  const index = isKnown ? indexOfSame(messages, message) : -1;
+  const held = messages[index];
+  const next = held ? newerOf(held, message) : message;
+  if (next === held) return { messages, replaced: true };
+  const result = held ? messages.with(index, next) : [...messages, next];
+  for (const name of namesOf(next)) known.add(name);
+  namesByList.delete(messages);
+  namesByList.set(result, known);
+  return { messages: result, replaced: held !== undefined };
 }
+
+/**
+ * The names by which a list's messages are found, handed on from each list to the next one, so that adding to a long
+ * transcript needs no search. One may hold names that have gone; the search then finds nothing.
+ */
+const namesByList = new WeakMap<SessionMessage[], Set<string>>();
+
+const namesOf = (message: SessionMessage): string[] =>
+  [
+    message.uuid,
+    messageIdentity(message),
+    interruptKey(message),
+    message.type === 'user_prompt' ? message.queue_item_id : undefined,
+  ].filter((name) => name !== undefined);
+
+const namesIn = (messages: SessionMessage[]): Set<string> =>
+  namesByList.get(messages) ?? new Set(messages.flatMap(namesOf));
 
 /** Searches from the end: what streams in concerns the newest entries. */
 function indexOfSame(messages: SessionMessage[], message: SessionMessage): number {

@@ -1,16 +1,17 @@
 import { useEffect } from 'react';
 import { desktopBridge } from '../../services/desktop-bridge';
 import { useAppStore } from './index';
-import type { SessionState } from './types';
 
 /**
  * Asks for the newest page of a session's transcript, once. One that failed is asked for again when the session is
- * opened again, when the network is back and when the service's events are.
+ * opened again, when the network is back and when the service's events are. Gives nothing back: a component that
+ * follows the whole record is drawn anew with every piece of a running turn.
  */
-export function useSessionHistory(sessionId: string | null): SessionState | undefined {
-  const record = useAppStore((state) => state.sessions[sessionId ?? '']);
-  const isRequested = useAppStore((state) => state.historyRequested.has(sessionId ?? ''));
-  const isWanted = Boolean(sessionId && record && !record.hydrated && !isRequested);
+export function useSessionHistory(sessionId: string | null): void {
+  const isWanted = useAppStore(({ sessions, historyRequested }) => {
+    const record = sessions[sessionId ?? ''];
+    return record !== undefined && !record.hydrated && !historyRequested.has(record.id);
+  });
 
   useEffect(() => {
     if (sessionId && isWanted) requestFirstPage(sessionId);
@@ -25,8 +26,6 @@ export function useSessionHistory(sessionId: string | null): SessionState | unde
       window.removeEventListener('online', retry);
     };
   }, []);
-
-  return record;
 }
 
 /** Strict mode runs effects twice; the mark is what counts. */

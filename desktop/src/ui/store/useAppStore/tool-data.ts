@@ -9,8 +9,9 @@ export interface ToolState {
 }
 
 /** Collects changes; each map is copied at its first change, so an untouched one stays the very same. */
-class Draft {
+export class ToolDraft {
   private readonly start: ToolState;
+  private readonly ownSets = new Map<string, Set<string>>();
   toolData: ToolData;
   toolEventIds: ToolEventIds;
 
@@ -23,18 +24,23 @@ class Draft {
   /** Whether the event is new to the tool; from now on it isn't. */
   take(toolId: string, eventId: string | undefined): boolean {
     if (!eventId) return true;
-    const seen = this.toolEventIds[toolId] ?? [];
-    if (seen.includes(eventId)) return false;
-    if (this.toolEventIds === this.start.toolEventIds) this.toolEventIds = { ...this.toolEventIds };
-    this.toolEventIds[toolId] = [...seen, eventId];
+    if (this.toolEventIds[toolId]?.has(eventId)) return false;
+    this.seenBy(toolId).add(eventId);
     return true;
   }
 
-  /** Takes a tool over as another state knows it. */
-  adopt(toolId: string, entry: ToolDataEntry, eventIds: string[] = []): void {
-    this.put(toolId, entry);
+  private seenBy(toolId: string): Set<string> {
+    const own = this.ownSets.get(toolId) ?? new Set(this.toolEventIds[toolId]);
     if (this.toolEventIds === this.start.toolEventIds) this.toolEventIds = { ...this.toolEventIds };
-    this.toolEventIds[toolId] = [...new Set([...eventIds, ...(this.toolEventIds[toolId] ?? [])])];
+    this.toolEventIds[toolId] = own;
+    this.ownSets.set(toolId, own);
+    return own;
+  }
+
+  /** Takes a tool over as another state knows it. */
+  adopt(toolId: string, entry: ToolDataEntry, eventIds: Iterable<string> = []): void {
+    this.put(toolId, entry);
+    for (const eventId of eventIds) this.take(toolId, eventId);
   }
 
   put(toolId: string, entry: ToolDataEntry): void {
@@ -49,17 +55,17 @@ class Draft {
   }
 }
 
-const change = (state: ToolState, run: (draft: Draft) => void): ToolState => {
-  const draft = new Draft(state);
+const change = (state: ToolState, run: (draft: ToolDraft) => void): ToolState => {
+  const draft = new ToolDraft(state);
   run(draft);
   return draft.end();
 };
 
-function openEntry(draft: Draft, toolId: string): void {
+function openEntry(draft: ToolDraft, toolId: string): void {
   if (!draft.toolData[toolId]) draft.put(toolId, { status: 'pending', items: [] });
 }
 
-function foldResult(draft: Draft, block: ToolResultBlock, eventId: string | undefined): void {
+function foldResult(draft: ToolDraft, block: ToolResultBlock, eventId: string | undefined): void {
   const toolId = block.tool_use_id;
   if (!draft.take(toolId, eventId)) return;
   const held = draft.toolData[toolId];
@@ -76,7 +82,17 @@ function foldResult(draft: Draft, block: ToolResultBlock, eventId: string | unde
   if (!held || held.items !== items || held.status !== status) draft.put(toolId, { status, items });
 }
 
-function foldMessage(draft: Draft, message: SessionMessage): void {
+export function foldProgress(draft: ToolDraft, toolId: string, text: string, eventId: string): void {
+  if (!draft.take(toolId, eventId)) return;
+  const { status, items }: ToolDataEntry = draft.toolData[toolId] ?? { status: 'pending', items: [] };
+  const index = items.findIndex((item) => item.type === 'progress');
+  const before = items[index];
+  const content = before?.type === 'progress' ? `${before.content}\n${text}` : text;
+  const item = { type: 'progress' as const, content };
+  draft.put(toolId, { status, items: before ? items.with(index, item) : [...items, item] });
+}
+
+export function foldMessage(draft: ToolDraft, message: SessionMessage): void {
   if (message.type !== 'assistant' && message.type !== 'user') return;
   for (const block of message.message?.content ?? []) {
     if (message.type === 'assistant' && block?.type === 'tool_use') openEntry(draft, block.id);
@@ -93,15 +109,7 @@ export const applyToolResult = (state: ToolState, block: ToolResultBlock, eventI
   change(state, (draft) => foldResult(draft, block, eventId));
 
 export const applyToolProgress = (state: ToolState, toolCallId: string, text: string, eventId: string): ToolState =>
-  change(state, (draft) => {
-    if (!draft.take(toolCallId, eventId)) return;
-    const { status, items }: ToolDataEntry = draft.toolData[toolCallId] ?? { status: 'pending', items: [] };
-    const index = items.findIndex((item) => item.type === 'progress');
-    const before = items[index];
-    const content = before?.type === 'progress' ? `${before.content}\n${text}` : text;
-    const item = { type: 'progress' as const, content };
-    draft.put(toolCallId, { status, items: before ? items.with(index, item) : [...items, item] });
-  });
+  change(state, (draft) => foldProgress(draft, toolCallId, text, eventId));
 
 export const applyMessageToolData = (state: ToolState, message: SessionMessage): ToolState =>
   change(state, (draft) => foldMessage(draft, message));

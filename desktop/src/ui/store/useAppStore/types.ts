@@ -33,7 +33,7 @@ export interface ToolDataEntry {
 }
 
 export type ToolData = Record<string, ToolDataEntry>;
-export type ToolEventIds = Record<string, string[]>;
+export type ToolEventIds = Record<string, ReadonlySet<string>>;
 
 export interface ExecutionPhase {
   type: string;

@@ -26,8 +26,9 @@ const WAITING_TYPES: ReadonlySet<ServerEventType> = new Set<ServerEventType>([
 ]);
 
 export function applyServerEvent(store: StoreAccess, event: ServerEvent): void {
+  const { sessions } = store.get();
   const { sessionId } = event.payload as { sessionId?: string };
-  if (sessionId && WAITING_TYPES.has(event.type) && !store.get().sessions[sessionId]) {
+  if (sessionId && WAITING_TYPES.has(event.type) && !sessions[sessionId]) {
     bufferSessionEvent(sessionId, event);
     return;
   }

@@ -1,45 +1,14 @@
-/** What a running turn sends: messages, tool output and the fate of waiting prompts. */
-import { extractChannelDisplayText } from '../../../../shared/format';
-import { resortAfterInsert, upsertSessionMessage } from '../message-order';
+/** The fate of prompts that wait for the agent. */
 import {
   confirmPendingPrompt,
   dequeueEchoedPrompt,
   hasPromptForQueueItem,
   upsertLocalPromptPlaceholder,
 } from '../queued-prompts';
-import { deriveSessionTitle, withFields } from '../session-record';
+import { withFields } from '../session-record';
 import { type EventHandlers, updateSession } from '../store-access';
-import { applyMessageToolData, applyToolProgress } from '../tool-data';
-import { refreshWrittenFiles } from './written-files';
 
 export const streamEvents: EventHandlers = {
-  'stream.message': (store, { sessionId, message }) => {
-    updateSession(store, sessionId, (record) => {
-      const { messages, replaced } = upsertSessionMessage(record.messages, message);
-      const isPrompt = message.type === 'user_prompt';
-      const { toolData, toolEventIds } = applyMessageToolData(record, message);
-      return withFields(record, {
-        messages: resortAfterInsert(messages, message, replaced),
-        toolData,
-        toolEventIds,
-        executionPhase: isPrompt ? record.executionPhase : undefined,
-        ...(isPrompt
-          ? {
-              title: deriveSessionTitle(message.prompt) ?? record.title,
-              lastPrompt: extractChannelDisplayText(message.prompt) || record.lastPrompt,
-            }
-          : {}),
-      });
-    });
-    refreshWrittenFiles(sessionId, message, store.get().sessions[sessionId]?.messages ?? []);
-  },
-
-  'stream.tool_progress': (store, { sessionId, toolCallId, content, eventId }) =>
-    updateSession(store, sessionId, (record) => {
-      const { toolData, toolEventIds } = applyToolProgress(record, toolCallId, content, eventId);
-      return withFields(record, { toolData, toolEventIds });
-    }),
-
   'stream.user_prompt': (store, { sessionId, queueItemId }) =>
     updateSession(store, sessionId, (record) =>
       withFields(record, { queuedPrompts: dequeueEchoedPrompt(record.queuedPrompts, queueItemId) }),

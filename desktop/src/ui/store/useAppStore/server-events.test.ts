@@ -1,0 +1,361 @@
+/** Sequences of server events and what the page makes of them, run against the real stores. */
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { ServerEvent, SessionMessage, StoredSession } from '../../../shared/types';
+import { overrideBridge } from '../../services/desktop-bridge';
+import { usePanelStore } from '../usePanelStore';
+import { resetUserData } from '../user-reset';
+import { type AppState, type QueuedPrompt, type SessionState, useAppStore } from '.';
+
+const stored = (id: string, fields: Partial<StoredSession> = {}): StoredSession => ({
+  id,
+  title: id,
+  isDefaultThread: false,
+  status: 'idle',
+  a2aCount: 0,
+  createdAt: 1,
+  updatedAt: 1,
+  ...fields,
+});
+const created = (id: string, queueItemId?: string): ServerEvent => ({
+  type: 'session.created',
+  payload: { session: stored(id, { status: queueItemId ? 'running' : 'idle' }), queueItemId },
+});
+const list = (...sessions: StoredSession[]): ServerEvent => ({ type: 'session.list', payload: { sessions } });
+const status = (
+  sessionId: string,
+  value: StoredSession['status'],
+  fields: Partial<Extract<ServerEvent, { type: 'session.status' }>['payload']> = {},
+): ServerEvent => ({ type: 'session.status', payload: { sessionId, status: value, ...fields } });
+const message = (sessionId: string, entry: SessionMessage): ServerEvent => ({
+  type: 'stream.message',
+  payload: { sessionId, message: entry },
+});
+const prompt = (uuid: string, text: string, queueItemId?: string): SessionMessage => ({
+  type: 'user_prompt',
+  uuid,
+  prompt: text,
+  queue_item_id: queueItemId,
+});
+const answer = (id: string, text: string, eventSeq?: number): SessionMessage => ({
+  type: 'assistant',
+  uuid: id,
+  eventSeq,
+  message: { id, type: 'message', role: 'assistant', content: [{ type: 'text', text }] },
+});
+const toolCall = (toolId: string, name = 'Bash', input = {}): SessionMessage => ({
+  type: 'assistant',
+  uuid: `call-${toolId}`,
+  message: {
+    id: `call-${toolId}`,
+    type: 'message',
+    role: 'assistant',
+    content: [{ type: 'tool_use', id: toolId, name, input }],
+  },
+});
+const history = (
+  sessionId: string,
+  messages: SessionMessage[],
+  fields: Partial<Extract<ServerEvent, { type: 'session.history' }>['payload']> = {},
+): ServerEvent => ({
+  type: 'session.history',
+  payload: {
+    sessionId,
+    messages,
+    status: 'idle',
+    nextBeforeSeq: null,
+    hasMore: false,
+    source: 'hydrate',
+    mode: 'replace',
+    ...fields,
+  },
+});
+const ask = (sessionId: string, toolUseId: string, toolCallId?: string): ServerEvent => ({
+  type: 'permission.request',
+  payload: { sessionId, toolUseId, toolCallId, toolName: 'Bash', input: {}, kind: 'interrupt' },
+});
+const refuse = (fields: { sessionId?: string; queueItemId?: string } = {}): ServerEvent => ({
+  type: 'runner.error',
+  payload: { message: 'No luck', ...fields },
+});
+
+const item: QueuedPrompt = { id: 'q1', content: 'Write the report', source: 'user_message', confirmed: false };
+const starting: Partial<AppState> = { pendingStart: true, pendingStartItem: item, pendingStartPrompt: item.content };
+
+const app = () => useAppStore.getState();
+const session = (id = 'a'): SessionState => app().sessions[id]!;
+/** Streamed pieces go in with the next frame or the next other event, whichever comes first. */
+const receive = (...events: ServerEvent[]) => {
+  for (const event of [...events, { type: 'ui.ready' as const, payload: {} }]) app().handleServerEvent(event);
+};
+const texts = (id = 'a') =>
+  session(id).messages.map((entry) => {
+    if (entry.type === 'user_prompt') return entry.prompt;
+    const [block] = entry.type === 'assistant' ? entry.message.content : [];
+    return block?.type === 'text' ? block.text : entry.uuid;
+  });
+
+beforeEach(resetUserData);
+
+describe('the open session', () => {
+  const cases: [name: string, before: Partial<AppState>, events: ServerEvent[], after: Partial<AppState>][] = [
+    [
+      'is the latest of the list when the user has chosen none',
+      {},
+      [list(stored('a', { updatedAt: 5 }), stored('b', { updatedAt: 9 }), stored('c', { updatedAt: 9 }))],
+      { activeSessionId: 'c', showStartModal: false, sessionsLoaded: true },
+    ],
+    ['gives way to the start card when there is none', {}, [list()], { activeSessionId: null, showStartModal: true }],
+    [
+      'is not chosen for a user who is writing a first prompt',
+      { prompt: 'Hello' },
+      [list(stored('a')), created('b'), ask('a', 'r1')],
+      { activeSessionId: null, prompt: 'Hello' },
+    ],
+    [
+      'is not chosen over a start card that the user opened',
+      { showStartModal: true, startCardOpened: true },
+      [list(stored('a')), created('b'), ask('a', 'r1'), status('a', 'idle')],
+      { activeSessionId: null, showStartModal: true },
+    ],
+    [
+      'comes with the session that the user started',
+      starting,
+      [created('other'), status('other', 'idle'), created('a', 'q1'), status('a', 'running')],
+      { activeSessionId: 'a', pendingStart: false, pendingStartItem: null, showStartModal: false },
+    ],
+    [
+      'stays where the user went while a start was on its way',
+      { ...starting, activeSessionId: 'b' },
+      [created('b'), created('a', 'q1')],
+      { activeSessionId: 'b', pendingStart: false },
+    ],
+    [
+      'stays when only others are deleted, and passes to the latest when it goes itself',
+      {},
+      [
+        list(stored('a', { updatedAt: 9 }), stored('b', { updatedAt: 3 }), stored('c', { updatedAt: 5 })),
+        { type: 'session.deleted', payload: { sessionId: 'b' } },
+        { type: 'session.deleted', payload: { sessionId: 'a' } },
+      ],
+      { activeSessionId: 'c' },
+    ],
+  ];
+  test.each(cases)('%s', (_name, before, events, after) => {
+    useAppStore.setState(before);
+    receive(...events);
+    expect(app()).toMatchObject(after);
+  });
+
+  test('keeps a running session that a list leaves out, and drops an empty one', () => {
+    receive(list(stored('a')), status('a', 'running'), list(stored('b')));
+    expect(app().activeSessionId).toBe('a');
+    receive(status('a', 'idle'), list(stored('b')));
+    expect(app().activeSessionId).toBeNull();
+    expect(Object.keys(app().sessions)).toEqual(['b']);
+  });
+});
+
+describe('a start', () => {
+  test('shows its prompt at once, and the echo takes its place', () => {
+    useAppStore.setState(starting);
+    receive(created('a', 'q1'));
+    expect(texts()).toEqual(['Write the report']);
+    receive(history('a', [], { status: 'running' }), message('a', prompt('e1', 'Write the report', 'q1')));
+    expect(session().messages).toMatchObject([{ uuid: 'e1' }]);
+  });
+
+  test('is ended only by its own refusal, which gives the prompt back', () => {
+    useAppStore.setState(starting);
+    receive(refuse(), refuse({ queueItemId: 'other' }));
+    expect(app()).toMatchObject({ pendingStart: true, prompt: '' });
+    useAppStore.setState({ prompt: 'And then' });
+    receive(refuse({ queueItemId: 'q1' }));
+    expect(app()).toMatchObject({
+      pendingStart: false,
+      prompt: 'Write the report\n\nAnd then',
+      globalError: 'No luck',
+    });
+  });
+
+  test('that is refused while another session is open waits for the next start card', () => {
+    receive(list(stored('b')));
+    useAppStore.setState(starting);
+    receive(refuse({ queueItemId: 'q1' }));
+    expect(app().prompt).toBe('');
+    app().setShowStartModal(true);
+    expect(app().prompt).toBe('Write the report');
+  });
+});
+
+describe('a session', () => {
+  test('takes in what came before it did', () => {
+    receive(
+      message('a', prompt('e1', '[Slack]\nFix the build\nplease')),
+      status('a', 'running'),
+      ask('a', 'r1'),
+      created('a'),
+    );
+    expect(session()).toMatchObject({ status: 'running', title: 'Fix the build' });
+    expect(session().messages.map(({ uuid }) => uuid)).toEqual(['e1', 'r1']);
+  });
+
+  test.each([
+    ['idle', { reason: 'execution_suspended' as const }, 'pending'],
+    ['idle', { reason: 'execution_complete' as const }, 'interrupted'],
+    ['error', { error: 'Broken' }, 'interrupted'],
+  ] as const)('that turns %s with %o leaves its tool %s', (value, fields, expected) => {
+    receive(created('a'), status('a', 'running'), message('a', toolCall('t1')), status('a', value, fields));
+    expect(session().toolData.t1?.status).toBe(expected);
+    expect(session().error).toBe('error' in fields ? 'Broken' : undefined);
+    receive(status('a', 'idle'));
+    expect(session().error).toBeUndefined();
+  });
+
+  test('keeps one request for each question and reopens its tool', () => {
+    receive(
+      created('a'),
+      status('a', 'running'),
+      message('a', toolCall('t1')),
+      status('a', 'idle'),
+      ask('a', 'r1', 't1'),
+      ask('a', 'r1', 't1'),
+      ask('a', 'r2'),
+    );
+    expect(session().permissionRequests).toHaveLength(2);
+    expect(session().toolData.t1?.status).toBe('pending');
+    receive({ type: 'permission.dismissed', payload: { sessionId: 'a' } });
+    expect(session().permissionRequests).toEqual([]);
+    expect(session().messages.map(({ uuid }) => uuid)).toEqual(['call-t1']);
+  });
+
+  test('drops waiting prompts that the service no longer holds, not those queued since', async () => {
+    const replies: (() => void)[] = [];
+    const undo = overrideBridge({
+      api: {
+        fetch: () =>
+          new Promise((resolve) => {
+            const body = JSON.stringify({ has_pending_messages: false, queue_size: 0 });
+            const headers = { 'content-type': 'application/json' };
+            replies.push(() => resolve({ status: 200, statusText: 'OK', headers, body }));
+          }),
+      },
+    });
+    receive(created('a'));
+    app().setQueuedPrompt('a', item);
+    receive(status('a', 'idle'));
+    app().setQueuedPrompt('a', { ...item, id: 'q2', content: 'Next' });
+    replies[0]!();
+    await vi.waitFor(() => expect(session().queuedPrompts.map(({ id }) => id)).toEqual(['q2']));
+    expect(texts()).toEqual(['Write the report', 'Next']);
+    undo();
+  });
+
+  test('is the only one that its events change', () => {
+    receive(list(stored('a'), stored('b')));
+    const before = app().sessions;
+    receive(message('a', answer('m1', 'Hi')));
+    expect(app().sessions.b).toBe(before.b);
+    const after = app().sessions;
+    receive({ type: 'permission.mode.failed', payload: { sessionId: 'a' } }, { type: 'ui.ready', payload: {} });
+    expect(app().sessions).toBe(after);
+  });
+});
+
+describe('history', () => {
+  test('joins with what streamed in, also when a newest page comes again', () => {
+    receive(created('a'), message('a', answer('m3', 'three', 3)));
+    receive(history('a', [answer('m1', 'one', 1), answer('m2', 'two', 2)], { hasMore: true, nextBeforeSeq: 1 }));
+    expect(texts()).toEqual(['one', 'two', 'three']);
+    receive(message('a', answer('m4', 'fo', 4)));
+    receive(history('a', [answer('m3', 'three', 3), answer('m4', 'four', 4)]));
+    expect(texts()).toEqual(['three', 'four']);
+    receive(history('a', [answer('m1', 'one', 1)], { source: 'pagination' }));
+    expect(texts()).toEqual(['one', 'three', 'four']);
+    receive(history('a', []));
+    expect(texts()).toEqual([]);
+  });
+
+  test('keeps the live output of a tool that is at work while older pages come', () => {
+    receive(created('a'), history('a', [toolCall('t1')], { status: 'running' }), {
+      type: 'stream.tool_progress',
+      payload: { sessionId: 'a', toolCallId: 't1', content: 'line', eventId: 'p1' },
+    });
+    receive(history('a', [answer('m0', 'zero', 0)], { source: 'pagination', status: 'running' }));
+    expect(session().toolData.t1?.items).toEqual([{ type: 'progress', content: 'line' }]);
+  });
+
+  test('that failed can be asked for again, and its error goes when it comes', () => {
+    receive(created('a'));
+    app().markHistoryRequested('a');
+    receive({ type: 'session.history_error', payload: { sessionId: 'a', message: 'Offline' } }, status('a', 'idle'));
+    expect(session()).toMatchObject({ error: 'Offline', historyLoading: false, hydrated: false });
+    expect(app().historyRequested.has('a')).toBe(true);
+    app().setActiveSessionId('a');
+    expect(app().historyRequested.has('a')).toBe(false);
+    receive(history('a', []));
+    expect(session()).toMatchObject({ error: undefined, hydrated: true });
+  });
+});
+
+describe('the right panel', () => {
+  afterEach(() => useAppStore.setState({ _clientId: null }));
+
+  test('gets the tabs meant for this installation and reads files again that the agent writes', async () => {
+    const read: string[] = [];
+    const undo = overrideBridge({
+      api: {
+        fetch: async ({ path }) => {
+          read.push(new URLSearchParams(path.split('?')[1]).get('path')!);
+          const headers = { 'content-type': 'application/json' };
+          return { status: 200, statusText: 'OK', headers, body: '{"content":"x","encoding":"utf8"}' };
+        },
+      },
+    });
+    useAppStore.setState({ _clientId: 'me' });
+    const tabs = [{ id: 'f', label: 'Notes', type: 'file' as const, path: 'notes.md' }];
+    receive(created('a'), { type: 'panel.update', payload: { sessionId: 'a', tabs, targetClientId: 'other' } });
+    expect(usePanelStore.getState().jsonTabs).toEqual([]);
+    receive(history('a', [], { panelTabs: { me: tabs, __default__: [] } }));
+    expect(usePanelStore.getState().jsonTabs).toEqual(tabs);
+    receive(
+      message('a', toolCall('t1', 'Write', { file_path: '/work/notes.md' })),
+      message('a', toolCall('t2', 'Read', { file_path: '/work/notes.md' })),
+      message('a', {
+        type: 'user',
+        uuid: 'u1',
+        message: {
+          id: 'u1',
+          type: 'message',
+          role: 'user',
+          content: [{ type: 'tool_result', tool_use_id: 't1', content: 'ok', is_error: false }],
+        },
+      }),
+    );
+    expect(read).toEqual(['notes.md', 'notes.md', 'notes.md']);
+    await vi.waitFor(() => expect(usePanelStore.getState().fileTabContent.f?.content).toBe('x'));
+    undo();
+  });
+
+  test('tells of an error once a minute, and the page of none that its session shows', () => {
+    receive(created('a'), refuse({ sessionId: 'a' }), refuse({ sessionId: 'a' }));
+    expect(usePanelStore.getState()).toMatchObject({ unreadCount: 1, notifications: [{ message: 'No luck' }] });
+    expect(app()).toMatchObject({ globalError: 'No luck', globalErrorSessionId: 'a' });
+  });
+});
+
+test('a burst of events is told to readers once, and what the user does at once', async () => {
+  const told = vi.fn();
+  const unsubscribe = useAppStore.subscribe(told);
+  receive(created('a'));
+  await vi.waitFor(() => expect(told).toHaveBeenCalled());
+  told.mockClear();
+  for (let count = 1; count <= 50; count += 1) {
+    app().handleServerEvent(message('a', answer('m1', 'x'.repeat(count), count)));
+  }
+  expect(told).not.toHaveBeenCalled();
+  await vi.waitFor(() => expect(told).toHaveBeenCalledTimes(1));
+  expect(texts()).toEqual(['x'.repeat(50)]);
+  app().setPrompt('typing');
+  expect(told).toHaveBeenCalledTimes(2);
+  unsubscribe();
+});

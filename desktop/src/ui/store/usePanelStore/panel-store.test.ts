@@ -1,0 +1,199 @@
+/** The panel's answers come in any order, and an agent's work goes on beside the user's. */
+import { afterAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { LocalAgentEvent } from '../../../shared/types';
+import { overrideBridge } from '../../services/desktop-bridge';
+import { resetUserData } from '../user-reset';
+import { fileKey, usePanelStore } from '.';
+
+/** Requests that the test answers, in the order in which they were made. */
+let asked: { path: string; answer: (content: string) => void; fail: (text: string) => void }[] = [];
+const undo = overrideBridge({
+  api: {
+    fetch: ({ path }) =>
+      new Promise((resolve) => {
+        const reply = (status: number, body: unknown) =>
+          resolve({
+            status,
+            statusText: '',
+            headers: { 'content-type': 'application/json' },
+            body: JSON.stringify(body),
+          });
+        asked.push({
+          path,
+          answer: (content) => reply(200, { content, encoding: 'utf8', mimeType: 'text/plain', absolutePath: '/x' }),
+          fail: (detail) => reply(400, { detail }),
+        });
+      }),
+  },
+  agents: {
+    listFiles: (_slug, folder = '.') =>
+      new Promise((resolve, reject) => {
+        asked.push({
+          path: folder,
+          answer: (name) => resolve({ root: '/home', path: folder, files: [{ name, type: 'dir' }] }),
+          fail: (text) => reject(new Error(text)),
+        });
+      }),
+  },
+});
+afterAll(undo);
+
+const panel = () => usePanelStore.getState();
+beforeEach(() => {
+  asked = [];
+  resetUserData();
+});
+
+const tab = (path: string) => ({ id: 'f', label: path, type: 'file' as const, path });
+
+describe('a file', () => {
+  test('shows the newest read, and none that belongs to another session', async () => {
+    panel().setLLMTabs({ tabs: [tab('a.md')] });
+    const reads = [panel().refreshFileTab('f', 'w', 'A'), panel().refreshFileTab('f', 'w', 'A')];
+    asked[1]!.answer('new');
+    asked[0]!.answer('old');
+    await Promise.all(reads);
+    expect(panel().fileTabContent.f).toMatchObject({ content: 'new', loading: false });
+
+    const late = panel().refreshFileTab('f', 'w', 'A');
+    expect(panel().fileTabContent.f?.content).toBe('new');
+    panel().clearPanelJson();
+    panel().setLLMTabs({ tabs: [tab('b.md')] });
+    asked[2]!.answer('of A');
+    await late;
+    expect(panel().fileTabContent.f).toEqual({ loading: true });
+  });
+
+  test('that is being edited keeps the text through refreshes and pushes until it is saved', async () => {
+    const opened = panel().openFile('/w/a.md', 'w', 'A');
+    asked[0]!.answer('old');
+    await opened;
+    const key = fileKey('/w/a.md', 'w', 'A');
+    const begun = panel().beginFileEdit('/w/a.md', 'w', 'A');
+    asked[1]!.answer('changed by the agent');
+    await begun;
+    expect(panel().fileEdits).toEqual({ [key]: 'changed by the agent' });
+
+    panel().setFileEdit(key, 'mine');
+    const refreshed = panel().refreshAdHocFile(key);
+    asked[2]!.answer('changed again');
+    await refreshed;
+    panel().setLLMTabs({ tabs: [tab('b.md')] });
+    panel().clearPanelJson();
+    expect(panel()).toMatchObject({ activeTabId: '__files__', fileEdits: { [key]: 'mine' } });
+
+    const refused = panel().saveAdHocFile(key, 'w', 'A', 'mine');
+    asked[3]!.fail('Read-only');
+    await expect(refused).rejects.toThrow('Read-only');
+    expect(panel().fileEdits).toEqual({ [key]: 'mine' });
+    const saved = panel().saveAdHocFile(key, 'w', 'A', 'mine');
+    asked[4]!.answer('');
+    await saved;
+    expect(panel().fileEdits).toEqual({});
+    expect(panel().adHocFileTabs[0]?.content).toBe('mine');
+  });
+
+  test('is read again when it is opened again, and the eleventh takes the place of the first', async () => {
+    const opened = [...Array(11)].map((_, index) => panel().openFile(`/${index}`, 'w', 'A'));
+    opened.push(panel().openFile('/10', 'w', 'A'));
+    expect(asked).toHaveLength(12);
+    for (const { answer } of asked) answer('x');
+    await Promise.all(opened);
+    expect(panel().adHocFileTabs.map(({ title }) => title)).toEqual([
+      '1',
+      '2',
+      '3',
+      '4',
+      '5',
+      '6',
+      '7',
+      '8',
+      '9',
+      '10',
+    ]);
+  });
+});
+
+test('only web pages open as pages', () => {
+  const warn = vi.spyOn(console, 'warn').mockReturnValue();
+  for (const address of ['javascript:alert(1)', 'file:///etc/passwd', 'nothing']) panel().openUrl(address);
+  expect(panel()).toMatchObject({ adHocFileTabs: [], isOpen: false });
+  expect(warn).toHaveBeenCalledTimes(3);
+  warn.mockRestore();
+});
+
+test("an agent's folder is listed once, says why it can't be, and a late listing of another agent is dropped", async () => {
+  const first = panel().fetchAgentTree('scout');
+  void panel().fetchAgentTree('scout');
+  expect(asked).toHaveLength(1);
+  panel().clearAgentFiles();
+  const second = panel().fetchAgentTree('other');
+  asked[0]!.answer('of scout');
+  asked[1]!.fail('Directory not found');
+  await Promise.all([first, second]);
+  expect(panel()).toMatchObject({ agentFileTree: null, agentDirErrors: { '.': 'Directory not found' } });
+
+  const again = panel().fetchAgentTree('other');
+  asked[2]!.answer('src');
+  await again;
+  const folder = panel().fetchAgentTree('other', 'src');
+  expect(panel().agentFileTree).toMatchObject([{ name: 'src', childrenLoading: true }]);
+  asked[3]!.answer('lib');
+  await folder;
+  expect(panel()).toMatchObject({
+    agentFileTree: [{ name: 'src', childrenLoading: false, children: [{ name: 'lib', type: 'dir' }] }],
+    agentDirErrors: {},
+  });
+});
+
+describe('a coding agent', () => {
+  const event = (type: string, fields: Record<string, unknown> = {}, more: Partial<LocalAgentEvent> = {}) =>
+    panel().handleLocalAgentEvent({ sessionId: 'A', localSessionId: 'l', event: { type, ...fields }, ...more });
+  const agent = () => panel().localAgentSessions['A:l'];
+  const modes = { currentModeId: 'ask', availableModes: [{ id: 'ask' }, { id: 'code' }] };
+
+  test.each([
+    [['started'], 'running'],
+    [['started', 'completed', 'started+'], 'completed'],
+    [['started', 'started+'], 'running'],
+    [['process_exit'], 'completed'],
+    [['process_exit!'], 'failed'],
+    [['cancelled', 'anything'], 'cancelled'],
+  ])('after %j is %s', (types, expected) => {
+    for (const type of types) {
+      event(type.replace(/\W/, ''), { resumed: type.endsWith('+'), error: type.endsWith('!') ? 'x' : undefined });
+    }
+    expect(agent()?.status).toBe(expected);
+  });
+
+  test('keeps its workspace, its modes and the answers given', () => {
+    event('started', { modes }, { workspace: 'w', eventId: 'e1' });
+    event('started', { modes }, { eventId: 'e1' });
+    event('permission_request', { permission_id: 'p', options: [{ optionId: 'allow_once', name: 'Yes' }, {}] });
+    event('permission_resolved', { permission_id: 'p', option_id: 'allow_once' });
+    event('mode_changed', { mode_id: 'code' });
+    expect(agent()).toMatchObject({
+      workspace: 'w',
+      modes: { currentModeId: 'code' },
+      permissions: { p: { selectedOptionId: 'allow_once', options: [{ label: 'Yes', isAllow: true }] } },
+    });
+    expect(agent()?.events).toHaveLength(4);
+  });
+
+  test('takes in its history beside what came since, and is not brought back by it once closed', () => {
+    event('prompt_started', { message: 'old' }, { eventId: 'e1' });
+    const snapshot = {
+      sessionId: 'A',
+      localSessionId: 'l',
+      requestStartedAt: Date.now() - 1,
+      existingEventIdsAtRequestStart: ['e1'],
+      events: [{ id: 's1', event: { type: 'started' } }, { id: 's2' }, { event: { type: 'completed' } }],
+    };
+    event('error', { message: 'new' }, { eventId: 'e2' });
+    panel().hydrateLocalAgentSession(snapshot);
+    expect(agent()?.events.map(({ id }) => id)).toEqual(['s1', 'snapshot:l:1', 'e2']);
+    event('stopped');
+    panel().hydrateLocalAgentSession(snapshot);
+    expect(agent()).toBeUndefined();
+  });
+});
