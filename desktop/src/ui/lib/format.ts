@@ -60,6 +60,7 @@ export function formatTimeAgo(time: number): string {
 
 export function formatRelativeTime(time: string, options: { shortDate?: boolean } = {}): string {
   const date = new Date(time);
+  if (Number.isNaN(date.getTime())) return '';
   const age = ageSince(date.getTime());
   if (!age) return 'just now';
   if (age.unit !== 'd' || age.count < 7) return compact(age);
