@@ -10,7 +10,8 @@ export function watchPage(send: SendToWindow): void {
   let lastBounds = '';
   const sendBounds = () => {
     const bounds = { x: screenX, y: screenY, width: outerWidth, height: outerHeight };
-    if (JSON.stringify(bounds) === lastBounds) return;
+    // A page that loads before its window is drawn has no size yet.
+    if (!outerWidth || JSON.stringify(bounds) === lastBounds) return;
     lastBounds = JSON.stringify(bounds);
     send({ kind: 'bounds', bounds });
   };

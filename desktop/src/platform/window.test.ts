@@ -1,9 +1,9 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { fileURLToPath, pathToFileURL } from 'node:url';
-import { build } from 'vite';
+import { pathToFileURL } from 'node:url';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
+import { buildBridgeScript } from '../bridge/build.fixture';
 import type { DesktopWindow, MenuItem, PageContextMenuParams, PageFailure, Sender } from './types';
 
 const folder = mkdtempSync(join(tmpdir(), 'kavu-window-'));
@@ -40,29 +40,13 @@ const PAGE_SCRIPT = `
     .filter((name) => /^kavu(Send|Tell)/.test(String(name)));
   frame.remove();`;
 
+let bridgeScript: string;
 let window: DesktopWindow;
 const run = <Result>(script: string) => window.page.evaluate(script) as Promise<Result>;
 const opened = vi.spyOn(system, 'openAddress').mockResolvedValue(undefined);
 
-beforeAll(async () => {
-  await build({
-    configFile: false,
-    logLevel: 'error',
-    build: {
-      lib: {
-        entry: fileURLToPath(new URL('../bridge/bridge.ts', import.meta.url)),
-        formats: ['iife'],
-        name: 'kavuBridge',
-        fileName: () => 'bridge.js',
-      },
-      outDir: folder,
-      emptyOutDir: false,
-    },
-  });
-  writeFileSync(join(folder, 'index.html'), PAGE);
-  writeFileSync(join(folder, 'page.js'), PAGE_SCRIPT);
-  bridge.setResponseHeaders(() => ({ 'Content-Security-Policy': "default-src 'self'; frame-src https:" }));
-  window = createWindow({
+const openTestWindow = () =>
+  createWindow({
     width: 1200,
     height: 800,
     minWidth: 900,
@@ -70,8 +54,15 @@ beforeAll(async () => {
     backgroundColor: '#FAF9F6',
     title: 'Kavu',
     titleBar: 'default',
-    bridgeScript: readFileSync(join(folder, 'bridge.js'), 'utf8'),
+    bridgeScript,
   });
+
+beforeAll(async () => {
+  bridgeScript = await buildBridgeScript();
+  writeFileSync(join(folder, 'index.html'), PAGE);
+  writeFileSync(join(folder, 'page.js'), PAGE_SCRIPT);
+  bridge.setResponseHeaders(() => ({ 'Content-Security-Policy': "default-src 'self'; frame-src https:" }));
+  window = openTestWindow();
   await window.page.loadFile(join(folder, 'index.html'));
 }, 30_000);
 
@@ -171,10 +162,13 @@ describe('the page', () => {
     const before = window.page.url();
     await run(`document.querySelector('#out').click(); document.querySelector('#new').click();
       window.open('https://example.com/opened'); open('file:///etc/passwd'); 0`);
-    await run(`setTimeout(() => { location.href = 'https://example.com/moved'; }); 0`);
+    await run(`document.body.insertAdjacentHTML('beforeend', '<form target="_blank" action="https://example.com/form">');
+      document.forms[0].submit(); 0`);
     await vi.waitFor(() => expect(opened).toHaveBeenCalledTimes(4));
+    await run(`setTimeout(() => { location.href = 'https://example.com/moved'; }); 0`);
+    await vi.waitFor(() => expect(opened).toHaveBeenCalledTimes(5));
     expect(opened.mock.calls.flat()).toEqual(
-      ['there', 'new', 'opened', 'moved'].map((path) => `https://example.com/${path}`),
+      ['there', 'new', 'opened', 'form?', 'moved'].map((path) => `https://example.com/${path}`),
     );
     expect(await run('location.href')).toBe(before);
   });
@@ -244,4 +238,19 @@ describe('failures', () => {
     expect(quit).toHaveBeenCalledTimes(1);
     window.push('auth-expired');
   });
+});
+
+it('takes a closed window for the wish to quit, and for no failure', async () => {
+  quit.mockClear();
+  const other = openTestWindow();
+  const failed = vi.fn();
+  other.page.onFailure(failed);
+  await other.page.loadFile(join(folder, 'index.html'));
+  const closed = next<void>((listener) => other.onClosed(listener));
+  const { browser, targetId } = await behind;
+  await browser.connection.send('Target.closeTarget', { targetId });
+  await closed;
+  expect(quit).toHaveBeenCalledTimes(1);
+  await browser.close();
+  expect(failed).not.toHaveBeenCalled();
 });
