@@ -21,18 +21,18 @@ export interface DesktopApp {
   readonly temporaryFolder: string;
   readonly downloadsFolder: string;
   setName(name: string): void;
-  /** Resolves once the desktop can open windows and dialogs. */
+  /** Resolves once the desktop can open windows and dialogs; the window's browser starts at the latest now. */
   whenReady(): Promise<void>;
   /** False when another process of this application and user-data folder holds the lock; that one is handed our command line. */
   requestSingleInstanceLock(): Promise<boolean>;
   onSecondInstance(listener: (argv: string[]) => void): Undo;
   /** A link that the operating system hands to the running process (macOS). */
   onOpenUrl(listener: (url: string) => void): Undo;
-  /** Makes this application the handler of a URL scheme; false where the system has no place for it. */
+  /** Makes this application the handler of a URL scheme; false on macOS, where an installed package says so itself. */
   registerUrlScheme(scheme: string): boolean;
   /** Called for every quit request; returning false holds the request back. */
   onBeforeQuit(listener: () => boolean): Undo;
-  /** Called once, synchronously, when the application really ends. */
+  /** Called once, synchronously, when the application really ends after a quit; `exit` calls nobody. */
   onQuit(listener: () => void): Undo;
   /** Asks to quit; can be held back. */
   quit(): void;
@@ -50,7 +50,9 @@ export interface WindowOptions {
   height: number;
   minWidth: number;
   minHeight: number;
+  /** The window's ground before the page draws; this layer has its own, which follows a dark system too. */
   backgroundColor: string;
+  /** The page's title takes its place. */
   title: string;
   icon?: string;
   /** Runs before the page's own scripts, in the top frame only. */
@@ -129,6 +131,7 @@ export interface DesktopWindow {
   show(): void;
   focus(): void;
   bounds(): { x: number; y: number; width: number; height: number };
+  /** The window never has a menu bar, and always the system's own title bar: these two, like `titleBar`, change nothing. */
   setMenuBarVisible(visible: boolean): void;
   setTitleBarOverlay(overlay: TitleBarOverlay): void;
   onClosed(listener: () => void): Undo;

@@ -35,13 +35,14 @@ function settle(program: ReturnType<typeof runCommand>): void {
 }
 
 export function linuxDesktopEntry(scheme: string, command: string[], icon?: string): string {
-  // Inside the quotes of an Exec line these characters take a backslash, which the file itself writes twice.
-  const quoted = command.map((word) => `"${word.replace(/(["`$\\])/g, '\\\\$1').replaceAll('%', '%%')}"`);
+  // Quoted as an Exec line wants it, and then once more as every value of the file.
+  const words = command.map((word) => `"${word.replace(/(["`$\\])/g, '\\$1').replaceAll('%', '%%')}"`);
+  const line = `${words.join(' ')} %u`.replaceAll('\\', '\\\\');
   return [
     '[Desktop Entry]',
     'Type=Application',
     'Name=Kavu',
-    `Exec=${quoted.join(' ')} %u`,
+    `Exec=${line}`,
     ...(icon ? [`Icon=${icon}`] : []),
     'StartupWMClass=Kavu',
     'Terminal=false',

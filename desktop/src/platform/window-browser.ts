@@ -12,6 +12,9 @@ const SPLASH = `data:text/html,${encodeURIComponent(
   '<title>Kavu</title><style>:root{color-scheme:light dark;background:light-dark(#FAF9F6,#21211F)}</style>',
 )}`;
 
+/** The browser starts before anybody has said how large the window is to be. */
+export const FIRST_SIZE = { width: 1200, height: 800 };
+
 export interface WindowBrowser {
   browser: Browser;
   session: DevtoolsSession;
@@ -45,7 +48,7 @@ async function start(): Promise<WindowBrowser> {
     args: [
       `--app=${SPLASH}`,
       '--class=Kavu',
-      '--window-size=1200,800',
+      `--window-size=${FIRST_SIZE.width},${FIRST_SIZE.height}`,
       '--allow-file-access-from-files',
       ...(testPort ? [`--remote-debugging-port=${testPort}`] : []),
     ],

@@ -11,7 +11,7 @@ import { listeners } from './listeners';
 import { type BrowserPage, browserPage } from './page';
 import type { AgentMessage } from './page-messages';
 import type { DesktopWindow, WindowOptions } from './types';
-import { takeBrowser } from './window-browser';
+import { FIRST_SIZE, takeBrowser } from './window-browser';
 import { windowFocused } from './window-focus';
 
 /** After a window was made too small, it is left alone while it still changes. */
@@ -115,6 +115,8 @@ export function createWindow(options: WindowOptions): DesktopWindow {
       if (crash.targetId === targetId) page.processGone(crash.status, crash.errorCode);
     });
     await connection.send('Target.setDiscoverTargets', { discover: true });
+    const { width, height } = options;
+    if (width !== FIRST_SIZE.width || height !== FIRST_SIZE.height) void setBounds({ width, height });
     if (options.icon) page.setIcon(readFileSync(options.icon));
     const { code, signal } = await ended;
     if (isOpen && code !== 0) {
