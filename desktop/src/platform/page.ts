@@ -2,6 +2,7 @@
  * The page inside the window. It can be used at once; what needs the browser waits until that has started.
  * Every load makes a new document with its own message queue; the last one counts.
  */
+import { readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
@@ -36,8 +37,8 @@ export interface BrowserPage extends WindowPage {
   drawMenu(menu: DrawnMenu): Promise<void>;
   runCommand(command: StandardCommand): Promise<void>;
   writeClipboard(text: string): Promise<void>;
-  /** The window's icon is the page's own; a PNG. */
-  setIcon(picture: Buffer): void;
+  /** The window's icon is its page's; a PNG file. */
+  setIcon(path: string): void;
   /** The page's process has ended. It is loaded again, unless it has just been. */
   processGone(reason: string, exitCode: number): void;
 }
@@ -242,9 +243,9 @@ export function browserPage({ attached, bridgeScript, onWatch }: PageParts): Bro
       if (exceptionDetails || !result.value) throw new Error('The text could not be copied');
     },
 
-    setIcon(picture) {
-      const address = `data:image/png;base64,${picture.toString('base64')}`;
+    setIcon(path) {
       const set = async () => {
+        const address = `data:image/png;base64,${await readFile(path, 'base64')}`;
         await (await ready).send('Runtime.callFunctionOn', {
           functionDeclaration: String(showIcon),
           executionContextId: watchContext,

@@ -1,5 +1,4 @@
 /** The application's window: an application window of the browser, without its address bar and tabs. */
-import { readFileSync } from 'node:fs';
 import { constants } from 'node:os';
 import type { Protocol } from 'devtools-protocol';
 import { reportHandled } from '../shared/report-handled';
@@ -117,7 +116,7 @@ export function createWindow(options: WindowOptions): DesktopWindow {
     await connection.send('Target.setDiscoverTargets', { discover: true });
     const { width, height } = options;
     if (width !== FIRST_SIZE.width || height !== FIRST_SIZE.height) void setBounds({ width, height });
-    if (options.icon) page.setIcon(readFileSync(options.icon));
+    if (options.icon) page.setIcon(options.icon);
     const { code, signal } = await ended;
     if (isOpen && code !== 0) {
       const exitCode = code ?? (signal ? constants.signals[signal] : -1);
