@@ -30,7 +30,9 @@ async function start(): Promise<void> {
     reportHandled(error, 'desktop/src/main/bootstrap:2');
     const details = safeErrorDetails(error);
     reportDiagnostic('main_process_error', details);
-    process.stderr.write(`Kavu startup failed ${JSON.stringify(details)}\n`);
+    process.stderr.write(
+      `Kavu startup failed ${JSON.stringify(details)}\n${error instanceof Error ? error.message : ''}\n`,
+    );
     app.exit(1);
   }
 }

@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import { app, createWindow, fileLog } from '../platform';
 import type { DesktopWindow } from '../platform/types';
 import { safeErrorDetails } from '../shared/diagnostic-error';
@@ -15,7 +16,7 @@ export function createMainWindow(): DesktopWindow {
     minWidth: 900,
     minHeight: 600,
     backgroundColor: '#FAF9F6',
-    bridgeScript: getBridgeScriptPath(),
+    bridgeScript: readFileSync(getBridgeScriptPath(), 'utf8'),
     ...(process.platform === 'darwin' ? {} : { icon: getIconPath() }),
     ...getWindowChromeOptions(process.platform, app.isDark()),
   });

@@ -1,0 +1,129 @@
+/** The built application as a process of its own: fresh folders, its real window, driven from outside. */
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
+import { connect, type Page } from 'puppeteer-core';
+import type { DesktopBridge } from '../desktop/src/shared/bridge';
+
+const root = join(import.meta.dirname, '..');
+
+/** What the page sees; for scripts that run in it. */
+export type PageScope = typeof globalThis & { desktopBridge: DesktopBridge };
+
+export interface Desk {
+  /** Holds the home folder and the user data; kept over several starts, removed by its maker. */
+  readonly folder: string;
+  readonly userData: string;
+  readonly home: string;
+  /** Applications started here that still run. */
+  readonly running: Set<Application>;
+  /** Ends what a failed test has left running, and deletes the folder. */
+  remove(): Promise<void>;
+}
+
+export function createDesk(): Desk {
+  const folder = mkdtempSync(join(tmpdir(), 'kavu-desk-'));
+  const running = new Set<Application>();
+  return {
+    running,
+    folder,
+    userData: join(folder, 'data'),
+    home: join(folder, 'home'),
+    async remove() {
+      await Promise.all([...running].map((application) => application.kill()));
+      rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+    },
+  };
+}
+
+export interface Application {
+  readonly process: ChildProcess;
+  /** The exit code; null when a signal ended it. */
+  readonly ended: Promise<number | null>;
+  /** All that it has printed. */
+  output(): string;
+  /** The window's page, once its bridge is there. Fails when the application ends first. */
+  page(): Promise<Page>;
+  /** Asks it to quit and waits until it has. */
+  quit(): Promise<number | null>;
+  kill(): Promise<void>;
+}
+
+export interface StartOptions {
+  backendUrl: string;
+  args?: string[];
+  environment?: NodeJS.ProcessEnv;
+}
+
+export function startApplication(desk: Desk, { backendUrl, args = [], environment }: StartOptions): Application {
+  const child = spawn(process.execPath, [join(root, 'dist/main/bootstrap.js'), ...args], {
+    cwd: root,
+    stdio: ['ignore', 'pipe', 'pipe'],
+    env: {
+      ...process.env,
+      HOME: desk.home,
+      USERPROFILE: desk.home,
+      KAVU_USER_DATA: desk.userData,
+      KAVU_HEADLESS: '1',
+      KAVU_TEST_BROWSER_PORT: '0',
+      CORVESSA_BACKEND_URL: backendUrl,
+      ...environment,
+    },
+  });
+  let output = '';
+  for (const stream of [child.stdout, child.stderr]) {
+    stream.setEncoding('utf8').on('data', (text) => {
+      output += text;
+    });
+  }
+  const ended = once(child, 'close').then(([code]) => code as number | null);
+
+  const until = async <Value>(look: () => Value | Promise<Value>): Promise<NonNullable<Value>> => {
+    for (;;) {
+      const found = await look();
+      if (found) return found;
+      if (!desk.running.has(application)) throw new Error(`The application ended:\n${output}`);
+      await delay(20);
+    }
+  };
+
+  const application: Application = {
+    process: child,
+    ended,
+    output: () => output,
+    async page() {
+      // Joining in while the window is still being made would halt it.
+      const browserURL = await until(async () => ((await hasPage(browserAddress(desk))) ? browserAddress(desk) : null));
+      const browser = await connect({ browserURL, defaultViewport: null });
+      const page = await until(async () => (await browser.pages()).find((open) => open.url().startsWith('file:')));
+      await until(() => page.evaluate(() => 'desktopBridge' in globalThis).catch(() => false));
+      return page;
+    },
+    quit() {
+      child.kill('SIGTERM');
+      return ended;
+    },
+    async kill() {
+      child.kill('SIGKILL');
+      await ended;
+    },
+  };
+  desk.running.add(application);
+  void ended.then(() => desk.running.delete(application));
+  return application;
+}
+
+/** The window's browser writes down its port; the file may still be an earlier one's. */
+function browserAddress({ userData }: Desk): string | null {
+  const file = join(userData, 'window', 'DevToolsActivePort');
+  return existsSync(file) ? `http://127.0.0.1:${readFileSync(file, 'utf8').split('\n')[0]}` : null;
+}
+
+async function hasPage(address: string | null): Promise<boolean> {
+  const reply = address && (await fetch(`${address}/json/list`).catch(() => null));
+  if (!reply) return false;
+  return ((await reply.json()) as { url: string }[]).some(({ url }) => url.startsWith('file:'));
+}
