@@ -14,6 +14,6 @@ run(process.execPath, ['scripts/build.mjs']);
 const hasKeyring = () =>
   ['/usr/bin/dbus-run-session', '/usr/bin/gnome-keyring-daemon'].every((path) => existsSync(path));
 if (canInstall && !hasKeyring()) installSystemPackages(['dbus', 'gnome-keyring']);
-const tests = [bin('vitest'), 'run', ...process.argv.slice(2)];
+const tests = [bin('vitest'), 'run', '--project', 'unit', '--project', 'e2e', ...process.argv.slice(2)];
 if (process.platform === 'linux' && hasKeyring()) run('scripts/with-keyring', tests);
 else run(tests[0], tests.slice(1), options);

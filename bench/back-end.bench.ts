@@ -1,0 +1,101 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import Database from 'better-sqlite3';
+import { afterAll, beforeAll, test } from 'vitest';
+import type { SessionMessage } from '../desktop/src/shared/types';
+import { type LocalService, startService } from '../service';
+import { type Client, startClient } from '../test/session-pipeline/client';
+import { compare, timed } from './measure';
+
+let service: LocalService;
+let client: Client;
+let userId: string;
+let accessToken: string;
+
+beforeAll(async () => {
+  service = await startService({ quiet: true, pace: 0 });
+  client = await startClient(service.url);
+  const account = service.control.createAccount();
+  ({ userId, accessToken } = account);
+  await client.signIn(account);
+  await client.showPage();
+});
+
+afterAll(async () => {
+  client.quit();
+  await service.close();
+});
+
+test('recording a stream event', async () => {
+  const COUNT = 5000;
+  const message = (id: string): SessionMessage => ({
+    type: 'user',
+    uuid: id,
+    message: {
+      id,
+      type: 'message',
+      role: 'user',
+      content: [{ type: 'tool_result', tool_use_id: id, content: 'x'.repeat(400), is_error: false }],
+    },
+  });
+  const store = await client.getSessionStore();
+  const bare = new Database(join(mkdtempSync(join(tmpdir(), 'kavu-bench-')), 'bare.db'));
+  bare.exec(
+    'PRAGMA journal_mode = WAL; CREATE TABLE messages (id TEXT PRIMARY KEY, session_id TEXT, data TEXT, at INTEGER)',
+  );
+  const insert = bare.prepare('INSERT INTO messages VALUES (?, ?, ?, ?)');
+  let round = 0;
+  await compare(
+    'recording a stream event, against the bare insert',
+    2,
+    5,
+    () => {
+      round += 1;
+      const id = store.createSession({ title: 'Bench', agentSlug: 'main' }).id;
+      return timed(() => {
+        for (let n = 0; n < COUNT; n += 1) store.recordMessage(id, message(`${round}-${n}`));
+      });
+    },
+    () =>
+      timed(() => {
+        for (let n = 0; n < COUNT; n += 1) {
+          const one = message(`${round}-${n}`);
+          insert.run(one.uuid, 's', JSON.stringify(one), Date.now());
+        }
+      }),
+  );
+  bare.close();
+});
+
+test('a turn of 10,000 pieces through the back end', async () => {
+  const plainReader = async () => {
+    const id = crypto.randomUUID();
+    const headers = { Authorization: `Bearer ${accessToken}`, 'Content-Type': 'application/json' };
+    const start = performance.now();
+    const body = JSON.stringify({ thread_id: id, content: '#stream:10000', resources: [], agent_slug: 'main' });
+    await fetch(`${service.url}/api/chat/message`, { method: 'POST', headers, body });
+    const reply = await fetch(`${service.url}/api/chat/events/${id}`, { headers });
+    for await (const _ of reply.body as unknown as AsyncIterable<Uint8Array>);
+    return performance.now() - start;
+  };
+  const throughBackEnd = () =>
+    timed(async () => {
+      const id = await client.start('#stream:10000');
+      await client.until(() => client.session(id)?.status === 'idle' && client.session(id)?.messages.length);
+    });
+  await compare('10,000 streamed pieces, against a plain reader', 2, 3, throughBackEnd, plainReader);
+});
+
+test('the first page of a long session', async () => {
+  const open = (messages: number) => async () => {
+    const id = service.control.seedThread(userId, { messages });
+    await client.send({ type: 'session.subscribe-thread', payload: { threadId: id, agentSlug: 'main' } });
+    await client.until(() => client.session(id));
+    return timed(async () => {
+      await client.open(id);
+      await client.until(() => client.session(id)?.hydrated);
+    });
+  };
+  await compare('first page of 10,000 messages, against one of 50', 1.5, 7, open(10_000), open(50));
+});
