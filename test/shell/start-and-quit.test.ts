@@ -1,5 +1,8 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { dirname, join } from 'node:path';
+import { text } from 'node:stream/consumers';
 import { setTimeout as delay } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type LocalService, startService } from '../../service';
@@ -82,6 +85,49 @@ test('a setting that stops the start is told at once, and reported by the next o
   await application.page();
   await expect.poll(reported, { timeout: 10_000 }).toHaveLength(1);
   await application.quit();
+});
+
+test('a crashed page is reported once and comes back', async () => {
+  const desk = newDesk();
+  const application = start(desk);
+  const page = await application.page();
+  const devtools = await page.createCDPSession();
+  devtools.send('Page.crash').catch(() => undefined);
+
+  const reported = () => service.control.diagnostics().filter(({ event }) => event === 'renderer_exited');
+  await expect.poll(reported, { timeout: 10_000 }).toMatchObject([{ reason: 'crashed' }]);
+  await application.page();
+  await application.quit();
+  expect(reported()).toHaveLength(1);
+});
+
+test('a machine identity that cannot be used is told, and nothing starts', async () => {
+  const desk = newDesk();
+  const record = join(desk.home, '.kavu', 'machine.json');
+  mkdirSync(dirname(record), { recursive: true });
+  writeFileSync(record, 'damaged');
+
+  const told: Record<string, unknown>[] = [];
+  const person = createServer(async (request, response) => {
+    told.push(JSON.parse(await text(request)));
+    response.end('{}');
+  });
+  await new Promise<void>((resolve) => person.listen(0, '127.0.0.1', resolve));
+  const { port } = person.address() as AddressInfo;
+  const application = start(desk, { environment: { KAVU_TEST_DESK: `http://127.0.0.1:${port}` } });
+  expect(await application.ended).toBe(0);
+  person.close();
+
+  expect(told).toEqual([
+    {
+      kind: 'error',
+      title: 'Kavu could not start',
+      message: 'Your device identity could not be verified.',
+      detail: expect.stringMatching(/^Your saved sign-in details .*\n\nError code: KAVU_MACHINE_IDENTITY_INVALID$/),
+      button: 'Quit Kavu',
+    },
+  ]);
+  expect(readFileSync(record, 'utf8')).toBe('damaged');
 });
 
 test('killed at any moment of start or quit it starts again, and loses no file', { timeout: 180_000 }, async () => {
