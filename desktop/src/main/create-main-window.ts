@@ -6,6 +6,7 @@ import { reportHandled } from '../shared/report-handled';
 import { getWindowChromeOptions, getWindowsTitleBarOverlay } from './libs/window-chrome';
 import { setMainWindow } from './main-window';
 import { getBridgeScriptPath, getIconPath, getUIPath } from './pathResolver';
+import { isQuitting } from './quit';
 import { DEV_PORT, isDev } from './util';
 
 export function createMainWindow(): DesktopWindow {
@@ -41,6 +42,8 @@ export async function loadPage({ page }: DesktopWindow): Promise<void> {
     if (isDev) await page.loadUrl(`http://localhost:${DEV_PORT}${process.env.KAVU_DEV_INITIAL_PATH ?? ''}`);
     else await page.loadFile(getUIPath());
   } catch (error) {
+    // Somebody who closes the application at once interrupts the load.
+    if (isQuitting()) return;
     reportHandled(error, 'desktop/src/main/create-main-window:1');
     fileLog.error('[window] Page load rejected', safeErrorDetails(error));
   }
