@@ -51,6 +51,7 @@ export async function subscribeToExecutingSession(
     return;
   }
   if (!isCurrentStore(store)) return;
+  const isIdle = store.getSession(sessionId)?.status !== 'running';
   const subscription: Subscription = {
     store,
     sessionId,
@@ -61,7 +62,8 @@ export async function subscribeToExecutingSession(
     isDoubted: false,
     fromStart: forceFresh,
     // Behind the markers may lie the end of the execution before; from its start on, an execution is the running one.
-    isAtRest: persistent ? store.getSession(sessionId)?.status !== 'running' : !forceFresh,
+    isAtRest: persistent ? isIdle : !forceFresh,
+    shownStatus: persistent && isIdle ? 'idle' : 'running',
     knowsPermissionMode: false,
     requests: 0,
   };
@@ -130,10 +132,10 @@ async function decide(subscription: Subscription, outcome: StreamEnd): Promise<N
       announceGone(subscription, 'Conversation not found');
       return 'end';
     }
-    const isRunning = store.getSession(sessionId)?.status === 'running';
     if (isWorking) {
-      if (!isRunning) {
+      if (subscription.shownStatus !== 'running') {
         store.updateSession(sessionId, { status: 'running' }, { touchUpdatedAt: false });
+        subscription.shownStatus = 'running';
         callbacks.onStatusChange(sessionId, 'running');
       }
       const isNextExecution = outcome.kind === 'closed' && subscription.isAtRest && summary.is_executing;
@@ -147,7 +149,10 @@ async function decide(subscription: Subscription, outcome: StreamEnd): Promise<N
     if (requests !== subscription.requests) continue;
     if (!persistent) removeSubscription(subscription);
     // A prompt on its way keeps the session running; what follows its acceptance is another subscription's.
-    if (isRunning && !isSending(sessionId)) settleSession(store, summary, callbacks, 'subscription_ended');
+    if (subscription.shownStatus !== 'idle' && !isSending(sessionId)) {
+      subscription.shownStatus = 'idle';
+      settleSession(store, summary, callbacks, 'subscription_ended');
+    }
     if (outcome.kind === 'closed' && outcome.error) callbacks.onError(sessionId, outcome.error);
     return persistent ? 'open' : 'end';
   }

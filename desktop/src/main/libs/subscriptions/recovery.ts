@@ -6,7 +6,8 @@ import { performSyncRecovery } from '../sync-recovery';
 import type { Subscription } from './registry';
 
 /** The markers of a thread have lost their meaning: its transcript is built anew, here and in the page. */
-export async function recoverTranscript({ store, sessionId, callbacks, end }: Subscription): Promise<void> {
+export async function recoverTranscript(subscription: Subscription): Promise<void> {
+  const { store, sessionId, callbacks, end } = subscription;
   const messages: SessionMessage[] = [];
   const markers: { lastEventId?: string; lastSseEventId?: undefined } = {
     lastEventId: undefined,
@@ -15,7 +16,9 @@ export async function recoverTranscript({ store, sessionId, callbacks, end }: Su
   await performSyncRecovery(sessionId, {
     // How the session stands afterwards is the service's to say.
     onStatus: (status) => {
-      if (status === 'syncing' && !end.signal.aborted) callbacks.onStatusChange(sessionId, status);
+      if (status !== 'syncing' || end.signal.aborted) return;
+      subscription.shownStatus = status;
+      callbacks.onStatusChange(sessionId, status);
     },
     onClearMessages: () => {
       end.signal.throwIfAborted();

@@ -1,4 +1,5 @@
 /** Which sessions are followed: at most one subscription each. */
+import type { SessionStatus } from '../../../shared/types';
 import type { SessionStore } from '../session-store';
 import type { ExecutingSessionCallbacks } from './types';
 
@@ -17,6 +18,8 @@ export interface Subscription {
   fromStart: boolean;
   /** No execution is under way that began, or showed a sign of life, on this subscription. */
   isAtRest: boolean;
+  /** What the page was last told. The store's status may differ: a sync writes it silently. */
+  shownStatus: SessionStatus;
   /** A change was announced on the stream; what is fetched beside it may be older. */
   knowsPermissionMode: boolean;
   /** How often somebody asked for the session to be followed; one who asks at the very end is not forgotten. */

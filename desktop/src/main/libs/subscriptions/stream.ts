@@ -109,12 +109,14 @@ function createHandlers(subscription: Subscription, signal: AbortSignal): Execut
     // The next prompt is on its way: the session is not at rest.
     if (isSending(sessionId)) return;
     store.updateSession(sessionId, { status: 'idle' });
+    subscription.shownStatus = 'idle';
     callbacks.onStatusChange(sessionId, 'idle', reason);
     if (reason === 'execution_complete') callbacks.onUserMessagePendingCleared?.(sessionId);
   };
 
   const start = live(() => {
     store.updateSession(sessionId, { status: 'running' });
+    subscription.shownStatus = 'running';
     callbacks.onStatusChange(sessionId, 'running');
   });
 

@@ -1,0 +1,123 @@
+/**
+ * One run of the application without its window: the back end's own modules against a running service, and the
+ * page's own store at the other end of the server events.
+ */
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { vi } from 'vitest';
+import type { ClientEvent, ServerEvent } from '../../desktop/src/shared/types';
+import type { AccountTokens } from '../../service/control';
+import { setDesk } from './platform';
+
+export type PageState = ReturnType<typeof import('../../desktop/src/ui/store/useAppStore')['useAppStore']['getState']>;
+
+/** What the back end logs is of no use to a test that passes. */
+for (const level of ['log', 'info', 'warn', 'error'] as const) {
+  if (!process.env.KAVU_TEST_LOG) vi.spyOn(console, level).mockImplementation(() => undefined);
+}
+
+const folder = mkdtempSync(join(tmpdir(), 'kavu-pipeline-'));
+const settings = new Map<string, Map<string, unknown>>();
+
+/** Starts the application anew; what an earlier run stored is still there. */
+export async function startClient(serviceUrl: string) {
+  process.env.CORVESSA_BACKEND_URL = serviceUrl;
+  process.env.HOME = folder;
+  vi.resetModules();
+  vi.doMock('../../desktop/src/platform', () => import('./platform'));
+  const { useAppStore } = await import('../../desktop/src/ui/store/useAppStore');
+
+  const events: ServerEvent[] = [];
+  const waiting = new Set<() => void>();
+  setDesk({
+    userDataFolder: folder,
+    settings,
+    toPage: (channel, payload) => {
+      if (channel !== 'server-event') return;
+      const event = JSON.parse(payload as string) as ServerEvent;
+      events.push(event);
+      useAppStore.getState().handleServerEvent(event);
+      for (const check of [...waiting]) check();
+    },
+  });
+
+  const { handleClientEvent } = await import('../../desktop/src/main/ipc-handlers');
+  const { setWindowReady } = await import('../../desktop/src/main/main-window');
+  const auth = await import('../../desktop/src/main/libs/auth');
+  const bootstrap = await import('../../desktop/src/main/libs/authenticated-bootstrap');
+  const { stopUserWork } = await import('../../desktop/src/main/libs/user-work');
+  const { maybeBroadcastPendingInterrupts } = await import('../../desktop/src/main/libs/subscriptions');
+  const { getSessionStore } = await import('../../desktop/src/main/libs/session-hub');
+
+  const page = (): PageState => useAppStore.getState();
+  const session = (id: string) => page().sessions[id];
+  /** Resolves with the first true value, looked for after each server event. */
+  const until = <Value>(look: () => Value): Promise<NonNullable<Value>> =>
+    new Promise((resolve) => {
+      const check = () => {
+        const value = look();
+        if (!value) return;
+        waiting.delete(check);
+        resolve(value as NonNullable<Value>);
+      };
+      waiting.add(check);
+      check();
+    });
+  const send = (event: ClientEvent) => handleClientEvent(event);
+
+  auth.onAuthStateChange(bootstrap.handleAuthStateChange);
+  auth.setBeforeAuthIdentityChange(bootstrap.disconnectAccount);
+
+  return {
+    events,
+    page,
+    session,
+    until,
+    send,
+    getSessionStore,
+
+    async signIn({ accessToken, refreshToken }: AccountTokens) {
+      await auth.setSession(accessToken, refreshToken, 'login');
+      bootstrap.startAuthenticatedDesktopBackgroundWork('[auth:test]');
+    },
+    async signOut() {
+      stopUserWork('logout');
+      await auth.clearSession();
+    },
+    refreshToken: auth.refreshSessionAfterUnauthorized,
+    /** As a start with a stored session does. */
+    async resume() {
+      await auth.initAuth();
+      bootstrap.startAuthenticatedDesktopBackgroundWork('[startup]');
+    },
+    async showPage() {
+      await send({ type: 'session.list' });
+      await send({ type: 'ui.ready' });
+      setWindowReady();
+      await maybeBroadcastPendingInterrupts();
+    },
+    /** As the page does when a session becomes the active one. */
+    async open(sessionId: string) {
+      page().markHistoryRequested(sessionId);
+      await send({ type: 'session.history', payload: { sessionId } });
+    },
+    /** Starts a session and gives its id as soon as the page shows it. */
+    async start(prompt: string, agentSlug = 'main') {
+      const queueItemId = crypto.randomUUID();
+      const started = send({ type: 'session.start', payload: { agentSlug, prompt, queueItemId } });
+      const created = await until(() =>
+        events.find((event) => event.type === 'session.created' && event.payload.queueItemId === queueItemId),
+      );
+      await started;
+      return (created as Extract<ServerEvent, { type: 'session.created' }>).payload.session.id;
+    },
+    continue: (sessionId: string, prompt: string) =>
+      send({ type: 'session.continue', payload: { sessionId, prompt, queueItemId: crypto.randomUUID() } }),
+    idle: (sessionId: string) => until(() => session(sessionId)?.status === 'idle'),
+    /** Ends the run as a crash would: connections go, nothing is written. */
+    quit: () => stopUserWork('app-quit'),
+  };
+}
+
+export type Client = Awaited<ReturnType<typeof startClient>>;

@@ -1,0 +1,54 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type LocalService, startService } from '../../service';
+import { type Client, startClient } from './client';
+import { ofEvents, ofPage, ofService } from './transcript';
+
+const RUNS = 100;
+const SEED = 20_240_607;
+
+let service: LocalService;
+let client: Client;
+
+beforeAll(async () => {
+  service = await startService({ quiet: true, pace: 0 });
+  client = await startClient(service.url);
+  await client.signIn(service.control.createAccount());
+  await client.showPage();
+});
+
+afterAll(async () => {
+  client.quit();
+  await service.close();
+});
+
+/** The same numbers in every run of the test. */
+function randomNumbers(seed: number): (below: number) => number {
+  let state = seed;
+  return (below) => {
+    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
+    return Math.floor((state / 2 ** 32) * below);
+  };
+}
+
+/** A turn that speaks, uses tools, waits until all of that has arrived, and then does the same again. */
+async function runWithCuts(cuts: number[]): Promise<void> {
+  const id = await client.start('#stream:40 #command #read #wait #edit #stream:40');
+  for (const cutAfterBytes of cuts) service.control.fail({ path: `/api/chat/events/${id}`, cutAfterBytes });
+  await client.until(() => client.session(id)?.messages.filter(({ type }) => type === 'user').length === 2);
+  expect(client.session(id)?.status).toBe('running');
+  service.control.release(id);
+  await service.control.settled(id);
+  const transcript = ofService(service.control.transcript(id));
+  await client.until(
+    () => client.session(id)?.status === 'idle' && ofEvents(client.events, id).length >= transcript.length,
+  );
+  expect(ofEvents(client.events, id)).toEqual(transcript);
+  expect(ofPage(client.session(id)?.messages)).toEqual(transcript);
+}
+
+test(`nothing is lost or doubled when the connection breaks, in ${RUNS} places`, async () => {
+  const random = randomNumbers(SEED);
+  await Promise.all(Array.from({ length: RUNS }, () => runWithCuts([random(9000), random(9000)])));
+  // Proof that the cuts were made.
+  expect(service.control.requests('GET', '/api/chat/events/').length).toBeGreaterThan(1.5 * RUNS);
+});

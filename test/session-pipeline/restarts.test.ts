@@ -1,0 +1,124 @@
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { type LocalService, startService } from '../../service';
+import { type Client, startClient } from './client';
+import { ofEvents, ofPage, ofService } from './transcript';
+
+let service: LocalService;
+let client: Client;
+
+beforeAll(async () => {
+  service = await startService({ quiet: true, pace: 0 });
+});
+
+afterEach(() => client.quit());
+
+afterAll(() => service.close());
+
+async function startSignedIn(): Promise<void> {
+  client = await startClient(service.url);
+  await client.signIn(service.control.createAccount());
+  await client.showPage();
+}
+
+const transcript = (id: string) => ofService(service.control.transcript(id));
+const messages = (id: string) => ofPage(client.session(id)?.messages);
+
+test('a resync that the service asks for', async () => {
+  await startSignedIn();
+  const id = await client.start('#command #wait #resync #wait');
+  await client.until(() => client.session(id)?.messages.some(({ type }) => type === 'user'));
+  service.control.release(id);
+  await client.until(() => client.events.some(({ type }) => type === 'session.sync_recovered'));
+  await service.control.streamOpened(id);
+  expect(client.session(id)?.status).toBe('running');
+  service.control.release(id);
+  await client.idle(id);
+  expect(ofEvents(client.events, id)).toEqual(transcript(id));
+  expect(messages(id)).toEqual(transcript(id));
+});
+
+test('a restart in the middle of a turn, and one while a question is open', async () => {
+  await startSignedIn();
+  const id = await client.start('#command #wait #question');
+  await client.until(() => client.session(id)?.messages.some(({ type }) => type === 'user'));
+  client.quit();
+
+  client = await startClient(service.url);
+  await client.showPage();
+  expect(client.session(id)?.status).toBe('running');
+  await client.resume();
+  await client.open(id);
+  await service.control.streamOpened(id);
+  service.control.release(id);
+  await client.until(() => client.session(id)?.permissionRequests.length);
+  client.quit();
+
+  client = await startClient(service.url);
+  await client.resume();
+  await client.showPage();
+  const { toolUseId } = await client.until(() => client.session(id)?.permissionRequests[0]);
+  await client.open(id);
+  expect(client.session(id)?.status).toBe('idle');
+  const result = { behavior: 'allow' as const, updatedInput: { cancel: true } };
+  await client.send({ type: 'permission.response', payload: { sessionId: id, toolUseId, result } });
+  await service.control.settled(id);
+  await client.until(() => client.session(id)?.status === 'idle' && messages(id).length === transcript(id).length);
+  expect(messages(id)).toEqual(transcript(id));
+});
+
+test('two accounts, one after the other', async () => {
+  await startSignedIn();
+  const first = await client.start('#wait');
+  const firstStore = await client.getSessionStore();
+  await client.signOut();
+  await client.signIn(service.control.createAccount({ email: 'second@example.com' }));
+  await client.send({ type: 'session.list' });
+  expect(client.events.findLast(({ type }) => type === 'session.list')).toMatchObject({ payload: { sessions: [] } });
+  const seen = client.events.length;
+  const second = await client.start('Hello');
+  service.control.release(first);
+  await service.control.settled(first);
+  await client.idle(second);
+  expect(messages(second)).toEqual(transcript(second));
+  expect(JSON.stringify(client.events.slice(seen))).not.toContain(first);
+  expect(firstStore.listSessions().map(({ id }) => id)).toEqual([first]);
+  expect((await client.getSessionStore()).listSessions().map(({ id }) => id)).toEqual([second]);
+});
+
+test('the service away at the start, and again during a turn', async () => {
+  await startSignedIn();
+  const id = await client.start('Hello');
+  await client.idle(id);
+  client.quit();
+
+  await service.control.goDown();
+  client = await startClient(service.url);
+  await client.showPage();
+  expect(client.session(id)?.title).toBe('Hello');
+  await client.resume();
+  await service.control.comeBack();
+  await client.until(() => client.page().sessionsLoaded && client.session(id)?.status === 'idle');
+
+  await client.open(id);
+  await client.continue(id, '#command #wait');
+  await client.until(() => client.session(id)?.messages.some(({ type }) => type === 'user'));
+  await service.control.goDown();
+  await service.control.comeBack();
+  await service.control.streamOpened(id);
+  service.control.release(id);
+  await service.control.settled(id);
+  await client.until(() => client.session(id)?.status === 'idle' && messages(id).length === transcript(id).length);
+  expect(messages(id)).toEqual(transcript(id));
+});
+
+test('a token refresh in the middle of a turn', async () => {
+  await startSignedIn();
+  const id = await client.start('#command #wait #read');
+  await client.until(() => client.session(id)?.messages.some(({ type }) => type === 'user'));
+  await client.refreshToken();
+  await service.control.streamOpened(id);
+  expect(client.session(id)?.status).toBe('running');
+  service.control.release(id);
+  await client.idle(id);
+  expect(ofEvents(client.events, id)).toEqual(transcript(id));
+});

@@ -1,0 +1,137 @@
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { type LocalService, startService } from '../../service';
+import { type Client, startClient } from './client';
+import { ofEvents, ofPage, ofService } from './transcript';
+
+let service: LocalService;
+let client: Client;
+let userId: string;
+
+beforeAll(async () => {
+  service = await startService({ quiet: true, pace: 0 });
+  client = await startClient(service.url);
+  const account = service.control.createAccount();
+  userId = account.userId;
+  await client.signIn(account);
+  await client.showPage();
+});
+
+afterEach(() => service.control.clearFailures());
+
+afterAll(async () => {
+  client.quit();
+  await service.close();
+});
+
+/** Waits for the turn's end on both sides, then compares what each of them holds. */
+async function expectSameTranscript(id: string): Promise<void> {
+  await client.until(() => client.session(id)?.status === 'idle' && client.session(id)?.messages.length);
+  await service.control.settled(id);
+  const transcript = ofService(service.control.transcript(id));
+  await client.until(() => ofEvents(client.events, id).at(-1) === transcript.at(-1));
+  expect(ofEvents(client.events, id)).toEqual(transcript);
+  expect(ofPage(client.session(id)?.messages).sort()).toEqual([...transcript].sort());
+}
+
+const prompts = (id: string) => service.control.transcript(id).filter(({ type }) => type === 'user_message');
+
+test('a turn with tools', async () => {
+  const id = await client.start('Hello there #tools');
+  await client.open(id);
+  await expectSameTranscript(id);
+  expect(client.session(id)?.messages.length).toBeGreaterThan(10);
+});
+
+test('a question, answered', async () => {
+  const id = await client.start('#question');
+  const request = await client.until(() => client.session(id)?.permissionRequests[0]);
+  expect(request.toolName).toBe('AskUserQuestion');
+  await client.idle(id);
+  const answers = [{ header: 'Report', label: 'Quick' }];
+  await client.send({
+    type: 'permission.response',
+    payload: { sessionId: id, toolUseId: request.toolUseId, result: { behavior: 'allow', updatedInput: { answers } } },
+  });
+  await expectSameTranscript(id);
+  expect(client.session(id)?.permissionRequests).toEqual([]);
+});
+
+test('a second prompt while the first is worked on', async () => {
+  const id = await client.start('One #command #wait');
+  await client.until(() => client.session(id)?.messages.some(({ type }) => type === 'user'));
+  await client.continue(id, 'Two #read');
+  await client.until(() => client.events.some(({ type }) => type === 'stream.user_message_pending'));
+  service.control.release(id);
+  await expectSameTranscript(id);
+  expect(client.session(id)?.queuedPrompts).toEqual([]);
+});
+
+test('a stopped turn keeps what the agent had said', async () => {
+  const id = await client.start('#stream:50 #wait');
+  await client.until(() => client.session(id)?.messages.some(({ type }) => type === 'assistant'));
+  await client.send({ type: 'session.stop', payload: { sessionId: id } });
+  await expectSameTranscript(id);
+});
+
+test('a turn that another device began', async () => {
+  const id = service.control.seedThread(userId, { title: 'Elsewhere' });
+  service.control.prompt(userId, id, 'Hello from my phone #read');
+  await client.until(() => client.session(id)?.messages.length);
+  await service.control.settled(id);
+  await client.idle(id);
+  const transcript = ofService(service.control.transcript(id));
+  await client.until(() => ofPage(client.session(id)?.messages).length === transcript.length);
+  expect(ofPage(client.session(id)?.messages)).toEqual(transcript);
+});
+
+test('a prompt whose acceptance is slow, lost or refused at first', async () => {
+  service.control.fail({ path: '/api/chat/message', dropAnswer: true });
+  const lost = await client.start('The answer to this is lost');
+  await expectSameTranscript(lost);
+  expect(prompts(lost)).toHaveLength(1);
+
+  service.control.fail({ path: '/api/chat/message', delayMs: 300 });
+  const slow = await client.start('This takes its time');
+  await client.open(slow);
+  expect(client.session(slow)?.status).toBe('running');
+  await expectSameTranscript(slow);
+
+  service.control.fail({ path: '/api/chat/message', status: 503, times: 2 });
+  const refused = await client.start('Refused twice');
+  await client.until(() => client.session(refused)?.status === 'error');
+  await client.open(refused);
+  expect(client.session(refused)?.messages).toMatchObject([{ prompt: 'Refused twice' }]);
+  await client.continue(refused, 'Once more');
+  await client.idle(refused);
+  expect(ofEvents(client.events, refused)).toEqual(ofService(service.control.transcript(refused)));
+});
+
+test('a stop that the service refuses leaves the session running', async () => {
+  const id = await client.start('#wait');
+  await service.control.streamOpened(id);
+  service.control.fail({ path: '/api/chat/stop', status: 500, body: { detail: 'Not now' } });
+  await client.send({ type: 'session.stop', payload: { sessionId: id } });
+  expect(client.session(id)).toMatchObject({ status: 'running', error: 'Not now' });
+  await client.send({ type: 'session.stop', payload: { sessionId: id } });
+  await client.idle(id);
+});
+
+test('deleting: other threads go, a main thread is emptied, a refusal changes nothing', async () => {
+  const id = await client.start('Hello');
+  await expectSameTranscript(id);
+  service.control.fail({ method: 'DELETE', path: '/api/conversations/', status: 500, body: { detail: 'Not now' } });
+  await client.send({ type: 'session.delete', payload: { sessionId: id } });
+  expect(client.session(id)?.error).toBe('Failed to delete project: Not now');
+  await client.send({ type: 'session.delete', payload: { sessionId: id } });
+  expect(client.session(id)).toBeUndefined();
+
+  await client.send({ type: 'session.ensure-default', payload: { agentSlug: 'main' } });
+  const main = client.events.findLast((event) => event.type === 'session.default-ready')?.payload.sessionId ?? '';
+  await client.continue(main, 'Hello');
+  await expectSameTranscript(main);
+  await client.send({ type: 'session.delete', payload: { sessionId: main } });
+  expect(client.session(main)).toMatchObject({ status: 'idle', messages: [] });
+  expect(service.control.transcript(main)).toEqual([]);
+  await client.continue(main, 'Hello again');
+  await expectSameTranscript(main);
+});
