@@ -1,9 +1,10 @@
 /** Saves an attachment among the user's downloads and opens it. */
 import { randomUUID } from 'node:crypto';
-import { existsSync, renameSync } from 'node:fs';
-import { mkdir, rm, writeFile } from 'node:fs/promises';
+import { createWriteStream, existsSync, renameSync } from 'node:fs';
+import { mkdir, rm } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
 import { app } from '../../platform';
 import { reportHandled } from '../../shared/report-handled';
@@ -76,7 +77,7 @@ async function save(response: Response, wanted: string): Promise<string> {
   try {
     await mkdir(parse(wanted).dir, { recursive: true });
     const body = response.body ? Readable.fromWeb(response.body as ReadableStream) : Readable.from([]);
-    await writeFile(temporary, body, { flag: 'wx' });
+    await pipeline(body, createWriteStream(temporary, { flags: 'wx' }));
     const path = nextAvailablePath(wanted);
     renameSync(temporary, path);
     return path;

@@ -97,6 +97,12 @@ test('before the page is ready the last link waits, and a newer one goes before 
   expect(mocks.push.mock.calls.map(([, payload]) => payload.threadId)).toEqual(['second', 'third']);
 });
 
+test('the answer of a browser sign-in does not wait for a page that nobody is signed in to', async () => {
+  mocks.ready = false;
+  links.receiveDeepLink('kavu://auth-callback?access_token=a&refresh_token=r&state=s');
+  await vi.waitFor(() => expect(mocks.accept).toHaveBeenCalledOnce());
+});
+
 test('the page asks for a thread as the service knows it', async () => {
   mocks.sync.mockResolvedValueOnce({ thread_id: 't1' }).mockResolvedValueOnce(null);
   expect(await links.resolveSessionLink('t1')).toEqual({ id: 't1' });

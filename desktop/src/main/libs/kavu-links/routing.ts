@@ -17,9 +17,12 @@ let pendingDeepLink: string | null = null;
 export const findDeepLink = (argv: readonly string[]): string | undefined =>
   argv.find((argument) => argument.startsWith('kavu://'));
 
-/** A link that has just arrived: handled at once when the page is ready, else kept in place of an earlier one. */
+/**
+ * A link that has just arrived: handled at once when the page is ready, else kept in place of an earlier one.
+ * The answer of a browser sign-in never waits: the page is ready only once somebody is signed in.
+ */
 export function receiveDeepLink(url: string): void {
-  if (isWindowReady()) void handleDeepLink(url);
+  if (isWindowReady() || (URL.canParse(url) && isRoute(new URL(url), 'auth-callback'))) void handleDeepLink(url);
   else pendingDeepLink = url;
 }
 
