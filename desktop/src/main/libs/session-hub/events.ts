@@ -13,7 +13,7 @@ import type {
 } from '../../../shared/types';
 import { currentSessionStore, noteDelivered } from '../session-runtime';
 import type { SessionStore, SessionUpdates } from '../session-store';
-import { broadcast } from './broadcast';
+import { broadcast, broadcastGrowing } from './broadcast';
 
 /** Every stored session, newest update first. */
 export function broadcastSessionList(): void {
@@ -62,7 +62,8 @@ export function broadcastSessionSnapshotIfNeeded(
 /** Sends a message unless the page has it; tells whether it did. Further versions of an assistant message always go. */
 export function broadcastStreamMessage(sessionId: string, message: SessionMessage): boolean {
   if (!noteMessage(sessionId, message)) return false;
-  broadcast({ type: 'stream.message', payload: { sessionId, message } });
+  if (message.type === 'assistant' && !('stop_reason' in message.message)) broadcastGrowing(sessionId, message);
+  else broadcast({ type: 'stream.message', payload: { sessionId, message } });
   return true;
 }
 
