@@ -65,6 +65,7 @@ export async function startClient(serviceUrl: string) {
       check();
     });
   const send = (event: ClientEvent) => handleClientEvent(event);
+  (globalThis as { desktopBridge?: unknown }).desktopBridge = { sendClientEvent: send };
 
   auth.onAuthStateChange(bootstrap.handleAuthStateChange);
   auth.setBeforeAuthIdentityChange(bootstrap.disconnectAccount);

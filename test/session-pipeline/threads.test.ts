@@ -1,0 +1,92 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type LocalService, startService } from '../../service';
+import { type Client, startClient } from './client';
+import { ofEvents, ofPage, ofService } from './transcript';
+
+let service: LocalService;
+let client: Client;
+let userId: string;
+
+beforeAll(async () => {
+  service = await startService({ quiet: true, pace: 0 });
+  client = await startClient(service.url);
+  const account = service.control.createAccount();
+  userId = account.userId;
+  await client.signIn(account);
+  await client.showPage();
+});
+
+afterAll(async () => {
+  client.quit();
+  await service.close();
+});
+
+const transcript = (id: string) => ofService(service.control.transcript(id));
+const answered = (id: string, turns: number) =>
+  client.until(() => {
+    const said = client.session(id)?.messages.filter(({ type }) => type === 'assistant') ?? [];
+    return said.length === turns && client.session(id)?.status === 'idle';
+  });
+
+test('a followed thread stays followed, over turns from here and elsewhere', async () => {
+  const id = service.control.seedThread(userId, { agentSlug: 'main' });
+  await client.send({ type: 'session.subscribe-thread', payload: { threadId: id, agentSlug: 'main' } });
+  await service.control.streamOpened(id);
+  await client.open(id);
+  service.control.prompt(userId, id, 'From my phone');
+  await answered(id, 1);
+  await client.continue(id, 'From here');
+  await answered(id, 2);
+  expect(ofPage(client.session(id)?.messages)).toEqual(transcript(id));
+  expect(service.control.openStreams(id)).toBe(1);
+});
+
+test('a long history comes page by page', async () => {
+  const id = service.control.seedThread(userId, { messages: 120 });
+  await client.send({ type: 'session.subscribe-thread', payload: { threadId: id, agentSlug: 'main' } });
+  await client.open(id);
+  expect(client.session(id)).toMatchObject({ hasMoreHistory: true, messages: { length: 50 } });
+  const beforeSeq = client.session(id)?.nextBeforeSeq ?? undefined;
+  await client.send({ type: 'session.history', payload: { sessionId: id, beforeSeq } });
+  expect(client.session(id)?.hasMoreHistory).toBe(false);
+  expect(ofPage(client.session(id)?.messages)).toEqual(transcript(id));
+});
+
+test('panel tabs are shown and kept, and the agent can ask for them', async () => {
+  const id = await client.start('#wait #panel #panel-query');
+  await service.control.streamOpened(id);
+  service.control.release(id);
+  await client.until(() => ofEvents(client.events, id).some((line) => line.includes('tabs open')));
+  const update = client.events.find((event) => event.type === 'panel.update');
+  expect(update?.payload).toMatchObject({ sessionId: id, selectTabId: 'notes' });
+  const tabs = (await client.getSessionStore()).getPanelTabs(id);
+  expect(tabs).toEqual({ __default__: update?.payload.tabs });
+});
+
+test('a permission mode is changed once at a time, here and elsewhere', async () => {
+  const id = await client.start('#wait');
+  await service.control.streamOpened(id);
+  const change = (permissionMode: 'dontAsk' | 'default') =>
+    client.send({ type: 'permission.mode', payload: { sessionId: id, permissionMode } });
+  await Promise.all([change('dontAsk'), change('default')]);
+  expect(client.session(id)?.permissionMode).toBe('dontAsk');
+  expect(client.page().globalError).toBe('Permission mode update already in progress.');
+  service.control.pushThreadEvent(id, 'permission_mode_changed', { thread_id: id, permission_mode: 'acceptEdits' });
+  await client.until(() => client.session(id)?.permissionMode === 'acceptEdits');
+  await client.send({ type: 'session.stop', payload: { sessionId: id } });
+});
+
+test('an error that is no part of the conversation outlives the end of the turn', async () => {
+  const id = await client.start('#notice');
+  await client.until(() => client.session(id)?.status === 'idle' && client.session(id)?.error);
+  expect(client.session(id)?.error).toBe('The project is offline; I work with what I know.');
+});
+
+test('a thread that was deleted elsewhere goes when it is opened', async () => {
+  const id = await client.start('Hello');
+  await client.idle(id);
+  await service.control.settled(id);
+  service.control.fail({ path: `/api/conversations/${id}/summary`, status: 404, times: Number.POSITIVE_INFINITY });
+  await client.open(id);
+  await client.until(() => !client.session(id));
+});
