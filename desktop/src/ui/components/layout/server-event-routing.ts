@@ -1,0 +1,36 @@
+/** Hands each server event to the stores that follow it, always in the same order. */
+import type { DealUpdate, ServerEvent } from '../../../shared/types';
+import { useA2AStore } from '../../store/useA2AStore';
+import { useAppStore } from '../../store/useAppStore';
+import { usePanelStore } from '../../store/usePanelStore';
+import { createDealUpdateCoalescer } from './deal-updates';
+
+const LOCAL_AGENTS_TAB = '__local_agents__';
+
+function deliverDealUpdate(payload: DealUpdate): void {
+  const event: ServerEvent = { type: 'commerce.deal_updated', payload };
+  useA2AStore.getState().handleServerEvent(event);
+  usePanelStore.getState().handleCommerceDealUpdated(payload);
+  useAppStore.getState().handleServerEvent(event);
+}
+
+export function createServerEventRouter() {
+  const dealUpdates = createDealUpdateCoalescer(deliverDealUpdate);
+
+  const route = (event: ServerEvent): void => {
+    if (event.type === 'commerce.deal_updated') {
+      dealUpdates.schedule(event.payload);
+      return;
+    }
+    useA2AStore.getState().handleServerEvent(event);
+    if (event.type === 'local_agent.event') {
+      usePanelStore.getState().handleLocalAgentEvent(event.payload);
+      if (event.payload.sessionId === useAppStore.getState().activeSessionId) {
+        usePanelStore.setState({ activeTabId: LOCAL_AGENTS_TAB, isOpen: true });
+      }
+    }
+    useAppStore.getState().handleServerEvent(event);
+  };
+
+  return { route, clear: dealUpdates.clear };
+}

@@ -1,0 +1,62 @@
+/** What the layout asks for when it is first shown and whenever the connection to the back end stands. */
+import { useEffect } from 'react';
+import { reportHandled } from '../../../shared/report-handled';
+import { withRequestId } from '../../lib/action-id';
+import { analyticsClient, analyticsConsent, mapAnalyticsScreen } from '../../services/analytics';
+import { desktopBridge } from '../../services/desktop-bridge';
+import { useA2AStore } from '../../store/useA2AStore';
+import { useAppStore } from '../../store/useAppStore';
+import { usePanelStore } from '../../store/usePanelStore';
+import { useSettingsStore } from '../../store/useSettingsStore';
+import type { SendEvent } from './useServerEvents';
+
+export function useScreenAnalytics(): void {
+  const activeTab = useAppStore((state) => state.activeTab);
+  const section = useSettingsStore((state) => state.activeSection);
+  const screen = mapAnalyticsScreen(activeTab, section);
+  useEffect(() => {
+    if (document.visibilityState !== 'visible') return;
+    analyticsConsent.whenReady(() => analyticsClient.track('screen_view', screen));
+  }, [screen]);
+}
+
+/** Stands after the subscription to server events: what the back end answers must find somebody listening. */
+export function useLayoutStart(connected: boolean, sendEvent: SendEvent): void {
+  const activeSessionId = useAppStore((state) => state.activeSessionId);
+  const agentSlug = useAppStore(({ sessions }) => sessions[activeSessionId ?? '']?.agentSlug);
+  const localAgentCount = usePanelStore(
+    ({ localAgentSessions }) =>
+      Object.values(localAgentSessions).filter(({ threadSessionId }) => threadSessionId === activeSessionId).length,
+  );
+
+  useEffect(() => {
+    void useA2AStore.getState().hydrateCache();
+  }, []);
+
+  useEffect(() => {
+    if (connected) sendEvent({ type: 'session.list' });
+  }, [connected, sendEvent]);
+
+  useEffect(() => {
+    if (!connected || !activeSessionId || !agentSlug || !localAgentCount) return;
+    sendEvent({ type: 'session.subscribe-thread', payload: { threadId: activeSessionId, agentSlug } });
+  }, [connected, sendEvent, activeSessionId, agentSlug, localAgentCount]);
+
+  useEffect(() => {
+    if (!connected) return;
+    const { loadConversations, loadPendingCount } = useA2AStore.getState();
+    void withRequestId('startup-bootstrap', (actionId) =>
+      Promise.allSettled([loadConversations(actionId), loadPendingCount(actionId)]),
+    );
+  }, [connected]);
+
+  useEffect(() => {
+    desktopBridge()?.sendClientEvent?.({ type: 'ui.ready' });
+    desktopBridge()
+      ?.settings?.syncFromBackend?.()
+      .catch((error: unknown) => {
+        reportHandled(error, 'desktop/src/ui/components/layout/useLayoutStart:1');
+        console.error('[layout] Failed to sync settings:', error);
+      });
+  }, []);
+}

@@ -1,0 +1,80 @@
+import { Plus } from 'lucide-react';
+import { useEffect, useMemo, useState } from 'react';
+import type { AgentRecord } from '../../../shared/types';
+import { useAgentsStore } from '../../store/useAgentsStore';
+import { usePanelStore } from '../../store/usePanelStore';
+import { Button } from '../shared/Button';
+import { SearchField } from '../shared/SearchField';
+import { AgentListItem } from './AgentListItem';
+import { ListNotice } from './ListNotice';
+
+const searchTextOf = ({ slug, card }: AgentRecord): string =>
+  [slug, card.name, card.description].filter(Boolean).join('\n').toLowerCase();
+
+/** The user's own agents. */
+export function AgentList() {
+  const store = useAgentsStore();
+  const { agents, selectedAgentSlug, saving, loadAgents } = store;
+  const [query, setQuery] = useState('');
+
+  useEffect(() => {
+    void loadAgents();
+  }, [loadAgents]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the files shown are those of the agent chosen before
+  useEffect(() => usePanelStore.getState().clearAgentFiles(), [selectedAgentSlug]);
+
+  const wanted = query.trim().toLowerCase();
+  const listed = useMemo(() => agents.filter((agent) => searchTextOf(agent).includes(wanted)), [agents, wanted]);
+
+  return (
+    <section aria-label="Agents" className="flex min-h-0 flex-1 flex-col">
+      <div className="p-2">
+        <Button variant="panel-solid" size="none" className="h-8 w-full" onClick={() => store.startNewAgent()}>
+          <Plus size={14} aria-hidden="true" />
+          New Agent
+        </Button>
+      </div>
+      <div className="min-h-0 flex-1 overflow-y-auto" data-app-guidance="agents-list">
+        {listed.length === 0 ? (
+          <EmptyList />
+        ) : (
+          <ul>
+            {listed.map((agent) => (
+              <li key={agent.slug} className="h-13">
+                <AgentListItem
+                  agent={agent}
+                  selected={agent.slug === selectedAgentSlug}
+                  saving={saving}
+                  onSelect={() => store.selectAgent(agent.slug)}
+                  onDuplicate={() => void store.cloneAgentToDraft(agent.slug)}
+                  onRemove={() => void store.deleteAgent(agent.slug)}
+                />
+              </li>
+            ))}
+          </ul>
+        )}
+      </div>
+      <div className="p-2">
+        <SearchField label="Search agents" value={query} onChange={setQuery} />
+      </div>
+    </section>
+  );
+}
+
+function EmptyList() {
+  const { agents, loading, error, loadAgents } = useAgentsStore();
+  if (agents.length) return <ListNotice title="No matching agents" text="Try a different name or keyword." />;
+  if (loading) return <ListNotice title="Loading agents" text="Agent configurations will appear here." />;
+  if (!error) return <ListNotice title="No agents yet" text="Create one to get started." />;
+  return (
+    <ListNotice
+      title={error}
+      action={
+        <Button variant="secondary" size="sm" onClick={() => void loadAgents(true)}>
+          Retry
+        </Button>
+      }
+    />
+  );
+}

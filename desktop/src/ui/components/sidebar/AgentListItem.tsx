@@ -1,0 +1,60 @@
+import { Copy, Trash2 } from 'lucide-react';
+import { useState } from 'react';
+import type { AgentRecord } from '../../../shared/types';
+import { AgentAvatar } from '../shared/AgentAvatar';
+import { MenuItem } from '../shared/Menu';
+import { ListRow } from './ListRow';
+
+interface AgentListItemProps {
+  agent: AgentRecord;
+  selected: boolean;
+  /** An agent is being changed; no further action starts. */
+  saving: boolean;
+  onSelect: () => void;
+  onDuplicate: () => void;
+  onRemove: () => void;
+}
+
+/** An agent that another program runs; it is managed there. */
+function externalRuntimeLabel({ external_runtime: external }: AgentRecord): string | null {
+  if (!external) return null;
+  return (external as { runtime?: unknown }).runtime === 'codex' ? 'Codex' : 'Claude Code';
+}
+
+export function AgentListItem({ agent, selected, saving, onSelect, onDuplicate, onRemove }: AgentListItemProps) {
+  const [isMenuOpen, setIsMenuOpen] = useState(false);
+  const { slug, card } = agent;
+  const name = card.name || slug;
+  const runtime = externalRuntimeLabel(agent);
+  const menu = {
+    label: `Agent actions for ${name}`,
+    open: isMenuOpen,
+    onOpenChange: setIsMenuOpen,
+    disabled: saving,
+    items: (
+      <>
+        <MenuItem icon={<Copy size={14} aria-hidden="true" />} onSelect={onDuplicate}>
+          Duplicate
+        </MenuItem>
+        <MenuItem destructive icon={<Trash2 size={14} aria-hidden="true" />} onSelect={onRemove}>
+          Remove
+        </MenuItem>
+      </>
+    ),
+  };
+  return (
+    <>
+      {/* A press beside the open menu only closes it. */}
+      {isMenuOpen && <div className="fixed inset-0 z-40" aria-hidden="true" />}
+      <ListRow
+        avatar={<AgentAvatar avatarUrl={card.avatar_url} name={card.name} slug={slug} size={30} />}
+        preview={runtime ?? card.description}
+        isActive={selected}
+        onSelect={onSelect}
+        menu={runtime ? undefined : menu}
+      >
+        <span className="min-w-0 flex-1 truncate font-medium">{name}</span>
+      </ListRow>
+    </>
+  );
+}

@@ -1,0 +1,180 @@
+import { X } from 'lucide-react';
+import { useEffect, useMemo, useState } from 'react';
+import type { WorkspaceListEntry } from '../../../shared/types';
+import { formatTimeAgo } from '../../lib/format';
+import { Button } from '../shared/Button';
+import { mergeClassNames } from '../shared/mergeClassNames';
+import { ListNotice } from './ListNotice';
+import { groupByMachine, type MachineGroup, machineStatusRollup, withoutHome } from './machine-groups';
+
+export const WORKSPACE_CLOSE_CONFIRM_MS = 3000;
+
+interface ProjectsDevicesPanelProps {
+  workspaces: WorkspaceListEntry[];
+  /** Why the list could not be refreshed. */
+  error: string | null;
+  onRetry?: () => void;
+  onKill: (workspaceId: string) => void;
+  selectedWorkspaceId: string | null;
+  onSelect: (workspaceId: string) => void;
+}
+
+/** The machines that agents may work on, and the folders that are open to them there. */
+export function ProjectsDevicesPanel(props: ProjectsDevicesPanelProps) {
+  const { workspaces, error, onRetry, onKill, selectedWorkspaceId, onSelect } = props;
+  const groups = useMemo(() => groupByMachine(workspaces), [workspaces]);
+  const [armedId, setArmedId] = useState<string | null>(null);
+
+  useEffect(() => {
+    if (!armedId) return;
+    const timer = setTimeout(() => setArmedId(null), WORKSPACE_CLOSE_CONFIRM_MS);
+    return () => clearTimeout(timer);
+  }, [armedId]);
+
+  const close = (workspaceId: string) => {
+    onSelect(workspaceId);
+    setArmedId(armedId === workspaceId ? null : workspaceId);
+    if (armedId === workspaceId) onKill(workspaceId);
+  };
+
+  return (
+    <section aria-label="Projects & Devices" className="min-h-0 flex-1 overflow-y-auto pb-4">
+      {groups.length > 0 && (
+        <header className="px-4 pt-3 pb-2">
+          <h2 className="font-semibold text-ink-800">Projects & Devices</h2>
+          <p className="text-sm text-ink-500">Projects are shared across conversations on each device.</p>
+        </header>
+      )}
+      {error && groups.length > 0 && (
+        <div role="status" className="mx-2 mb-2 flex flex-col items-start gap-2 rounded-lg bg-warning/10 p-2.5 text-sm">
+          Project status refresh failed. Showing last known device state.
+          <RetryButton onRetry={onRetry} />
+        </div>
+      )}
+      {groups.length === 0 &&
+        (error ? (
+          <ListNotice
+            title="Unable to load project access right now."
+            action={onRetry && <RetryButton onRetry={onRetry} />}
+          />
+        ) : (
+          <ListNotice
+            title="No connected devices yet."
+            text="Connected devices and workspaces will appear here automatically."
+          />
+        ))}
+      {groups.map((group) => (
+        <Machine key={group.machineId} group={group}>
+          {group.items.map((item) => (
+            <WorkspaceRow
+              key={item.workspaceId}
+              workspace={item}
+              isSelected={item.workspaceId === selectedWorkspaceId}
+              isArmed={item.workspaceId === armedId}
+              onSelect={() => onSelect(item.workspaceId)}
+              onClose={() => close(item.workspaceId)}
+            />
+          ))}
+        </Machine>
+      ))}
+    </section>
+  );
+}
+
+const RetryButton = ({ onRetry }: { onRetry?: () => void }) =>
+  onRetry && (
+    <Button variant="secondary" size="sm" onClick={onRetry}>
+      Retry
+    </Button>
+  );
+
+const Machine = ({ group, children }: { group: MachineGroup; children: React.ReactNode[] }) => (
+  <section aria-label={group.machineLabel} className="px-1.5 pt-2">
+    <h3 className="flex items-center gap-2 px-2.5 py-1 text-sm font-medium text-ink-700">
+      <StatusDot status={machineStatusRollup(group)} isNamed />
+      <span className="min-w-0 truncate">{group.machineLabel}</span>
+    </h3>
+    {children.length ? (
+      <ul>{children}</ul>
+    ) : (
+      <p className="px-2.5 py-1 text-sm text-ink-500">No projects on this device yet.</p>
+    )}
+  </section>
+);
+
+const statusLooks = {
+  online: { text: 'Available', dot: 'bg-success animate-pulse' },
+  reconnecting: { text: 'Reconnecting access', dot: 'border-2 border-warning animate-pulse' },
+  offline: { text: 'Offline', dot: 'border border-ink-400' },
+  unknown: { text: 'Checking status', dot: 'border border-dashed border-ink-400' },
+};
+
+const lookOf = (status: string | undefined) =>
+  statusLooks[(status ?? '') as keyof typeof statusLooks] ?? statusLooks.unknown;
+
+/** Its shape tells the status as well as its colour; `isNamed` where no text beside it does. */
+function StatusDot({ status, isNamed }: { status: string | undefined; isNamed?: boolean }) {
+  const { text, dot } = lookOf(status);
+  return (
+    <span title={isNamed ? text : undefined} className="flex size-2 shrink-0">
+      <span className={mergeClassNames('size-2 rounded-full', dot)} />
+      {isNamed && <span className="sr-only">{text}: </span>}
+    </span>
+  );
+}
+
+interface WorkspaceRowProps {
+  workspace: WorkspaceListEntry;
+  isSelected: boolean;
+  isArmed: boolean;
+  onSelect: () => void;
+  onClose: () => void;
+}
+
+function WorkspaceRow({ workspace, isSelected, isArmed, onSelect, onClose }: WorkspaceRowProps) {
+  const { workspaceId, path, status } = workspace;
+  const label = path ? withoutHome(path) : workspaceId;
+  const isOffline = status === 'offline';
+  return (
+    <li className="group relative py-px">
+      <button
+        type="button"
+        title={label}
+        aria-current={isSelected ? 'true' : undefined}
+        onClick={onSelect}
+        className={mergeClassNames(
+          'flex w-full flex-col rounded-lg border border-transparent px-2.5 py-1.5 text-left -outline-offset-2 hover:bg-panel-card-hover',
+          isSelected && 'border-accent bg-panel-card hover:bg-panel-card',
+        )}
+      >
+        <span className={mergeClassNames('flex w-full items-center gap-2', isOffline && 'opacity-60')}>
+          <StatusDot status={status} />
+          <span className="min-w-0 truncate text-ink-800">{label}</span>
+        </span>
+        <span className="w-full truncate pl-4 text-sm text-ink-500">
+          {lookOf(status).text} • {timeText(workspace)}
+        </span>
+      </button>
+      {!isOffline && (
+        <Button
+          variant="destructive-ghost"
+          size="none"
+          title={isArmed ? 'Click again to close project access' : 'Close project access'}
+          aria-label={isArmed ? `Confirm closing access to ${label}` : `Close access to ${label}`}
+          onClick={onClose}
+          className={mergeClassNames(
+            'absolute top-1.5 right-1.5 h-5 min-w-5 rounded-sm bg-panel-card text-sm opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 hover:bg-panel-card',
+            isArmed && 'px-1.5 opacity-100',
+          )}
+        >
+          {isArmed ? 'Confirm' : <X size={13} aria-hidden="true" />}
+        </Button>
+      )}
+    </li>
+  );
+}
+
+const timeText = ({ status, lastActive, spawnedAt }: WorkspaceListEntry): string =>
+  status === 'offline' && lastActive
+    ? formatTimeAgo(lastActive)
+    : new Date(spawnedAt).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' });

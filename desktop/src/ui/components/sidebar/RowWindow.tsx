@@ -1,0 +1,65 @@
+import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+
+interface RowWindowProps<Item> {
+  items: Item[];
+  keyOf: (item: Item) => string;
+  /** Every row has the same height, in pixels. */
+  rowHeight: number;
+  label: string;
+  /** The list goes back to its top when this changes. */
+  topKey?: string;
+  children: (item: Item) => ReactNode;
+}
+
+const SPARE_ROWS = 12;
+
+/** A scrolling list that draws only the rows in sight, so that thousands cost as much as a few. */
+export function RowWindow<Item>({ items, keyOf, rowHeight, label, topKey, children }: RowWindowProps<Item>) {
+  const scroller = useRef<HTMLDivElement>(null);
+  const [first, setFirst] = useState(0);
+  const [shownCount, setShownCount] = useState(2 * SPARE_ROWS);
+
+  useLayoutEffect(() => {
+    const element = scroller.current!;
+    const observer = new ResizeObserver(() => setShownCount(Math.ceil(element.clientHeight / rowHeight)));
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, [rowHeight]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key's change is what moves the list
+  useLayoutEffect(() => scroller.current!.scrollTo(0, 0), [topKey]);
+
+  // In steps, so that most scroll events draw nothing anew.
+  const follow = () => setFirst(Math.floor(scroller.current!.scrollTop / rowHeight / SPARE_ROWS) * SPARE_ROWS);
+  const from = Math.max(0, first - SPARE_ROWS);
+  const shown = items.slice(from, first + shownCount + 2 * SPARE_ROWS);
+
+  return (
+    <div ref={scroller} onScroll={follow} className="min-h-0 flex-1 overflow-y-auto overscroll-contain">
+      <ul aria-label={label} onKeyDown={moveFocus} className="relative" style={{ height: items.length * rowHeight }}>
+        {shown.map((item, index) => (
+          <li
+            key={keyOf(item)}
+            aria-setsize={items.length}
+            aria-posinset={from + index + 1}
+            className="absolute inset-x-0"
+            style={{ top: (from + index) * rowHeight, height: rowHeight }}
+          >
+            {children(item)}
+          </li>
+        ))}
+      </ul>
+    </div>
+  );
+}
+
+/** Up and down lead from row to row. */
+function moveFocus(event: KeyboardEvent<HTMLElement>): void {
+  const row = (event.target as HTMLElement).closest('li');
+  const neighbour =
+    event.key === 'ArrowDown' ? row?.nextElementSibling : event.key === 'ArrowUp' ? row?.previousElementSibling : null;
+  const target = neighbour?.querySelector('button');
+  if (!target) return;
+  event.preventDefault();
+  target.focus();
+}

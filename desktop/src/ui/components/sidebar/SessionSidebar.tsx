@@ -1,0 +1,103 @@
+import { Plus } from 'lucide-react';
+import { type KeyboardEvent, useDeferredValue, useEffect, useMemo, useState } from 'react';
+import { useAgentsStore } from '../../store/useAgentsStore';
+import { useAppStore } from '../../store/useAppStore';
+import { Button } from '../shared/Button';
+import { SearchField } from '../shared/SearchField';
+import { ListNotice } from './ListNotice';
+import { RowWindow } from './RowWindow';
+import { SessionListItem } from './SessionListItem';
+import { agentNames, createSessionLister } from './session-list';
+import { useVisiblePoll } from './useVisiblePoll';
+
+interface SessionSidebarProps {
+  onNewSession: () => void;
+  onDeleteSession: (sessionId: string) => void;
+}
+
+/** Every session, newest first, with a field that narrows the list. */
+export function SessionSidebar({ onNewSession, onDeleteSession }: SessionSidebarProps) {
+  const [listSessions] = useState(createSessionLister);
+  const sessions = useAppStore((state) => listSessions(state.sessions));
+  const activeSessionId = useAppStore((state) => state.activeSessionId);
+  const setActiveSessionId = useAppStore((state) => state.setActiveSessionId);
+  const agents = useAgentsStore((state) => state.agents);
+  const agentsLoaded = useAgentsStore((state) => state.agentsLoaded);
+  const [query, setQuery] = useState('');
+  const [openMenuId, setOpenMenuId] = useState<string | null>(null);
+  useCurrentAges();
+
+  useEffect(() => {
+    void useAgentsStore.getState().loadAgents();
+  }, []);
+
+  const names = useMemo(() => agentNames(agents, agentsLoaded), [agents, agentsLoaded]);
+  const wanted = useDeferredValue(query.trim().toLowerCase());
+  const listed = useMemo(
+    () => (wanted ? sessions.filter((session) => names.searchTextOf(session).includes(wanted)) : sessions),
+    [sessions, names, wanted],
+  );
+  const hasMainRow = useMemo(() => listed.some((session) => session.isDefaultThread), [listed]);
+
+  return (
+    <section aria-label="Projects" className="flex min-h-0 flex-1 flex-col">
+      <div className="p-2">
+        <Button
+          variant="panel-solid"
+          size="none"
+          className="h-8 w-full"
+          onClick={onNewSession}
+          data-app-guidance="project-create"
+        >
+          <Plus size={14} aria-hidden="true" />
+          New Project
+        </Button>
+      </div>
+      <div className="flex min-h-0 flex-1 flex-col" data-app-guidance={hasMainRow ? undefined : 'project-main-session'}>
+        {listed.length === 0 ? (
+          <EmptyList isSearching={wanted !== ''} />
+        ) : (
+          <RowWindow items={listed} keyOf={(session) => session.id} rowHeight={52} label="Sessions" topKey={wanted}>
+            {(session) => (
+              <SessionListItem
+                session={session}
+                agentLabel={names.labelOf(session)}
+                agentAvatarUrl={names.avatarUrlOf(session)}
+                isActive={session.id === activeSessionId}
+                onSelect={() => setActiveSessionId(session.id)}
+                onDelete={() => onDeleteSession(session.id)}
+                isActionMenuOpen={session.id === openMenuId}
+                onToggleActionMenu={() => setOpenMenuId((open) => (open === session.id ? null : session.id))}
+                onCloseActionMenu={() => setOpenMenuId((open) => (open === session.id ? null : open))}
+              />
+            )}
+          </RowWindow>
+        )}
+      </div>
+      <div className="p-2">
+        <SearchField label="Search threads" value={query} onChange={setQuery} onKeyDownCapture={keepOnEscape} />
+      </div>
+    </section>
+  );
+}
+
+const EmptyList = ({ isSearching }: { isSearching: boolean }) =>
+  isSearching ? (
+    <ListNotice title="No matching threads" text="Try a different search term or start a new conversation." />
+  ) : (
+    <ListNotice title="No sessions yet" text="Start a new conversation to begin." />
+  );
+
+/** This search stays until it is edited, also when Escape is meant for something else. */
+function keepOnEscape(event: KeyboardEvent): void {
+  if (event.key !== 'Escape') return;
+  event.preventDefault();
+  event.stopPropagation();
+}
+
+/** "now" becomes "1m" without any event. */
+function useCurrentAges(): void {
+  const [, redraw] = useState(0);
+  const [tick] = useState(() => () => redraw((count) => count + 1));
+  useVisiblePoll(tick, 60_000);
+}
