@@ -16,6 +16,7 @@ import { findBrowser } from './find-browser';
 
 const CLOSING_LIMIT_MS = 3000;
 const ORPHAN_LIMIT_MS = 5000;
+const ATTEMPTS = 3;
 
 const QUIET = [
   '--no-first-run',
@@ -57,10 +58,23 @@ export interface BrowserOptions {
   args: string[];
 }
 
-export async function launchBrowser({ profile, headless, args }: BrowserOptions): Promise<Browser> {
+export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
   const program = findBrowser();
-  await freeProfile(profile);
-  prepareProfile(profile);
+  for (let attempt = 1; ; attempt++) {
+    await freeProfile(options.profile);
+    prepareProfile(options.profile);
+    const browser = await startBrowser(program, options);
+    const answers = await browser.connection.send('Browser.getVersion').then(
+      () => true,
+      () => false,
+    );
+    if (answers) return browser;
+    // One that was killed while it started may have taken the profile a moment before, and this one with it.
+    if (attempt === ATTEMPTS) throw new Error(`${program} ended at once with code ${(await browser.ended).code}`);
+  }
+}
+
+async function startBrowser(program: string, { profile, headless, args }: BrowserOptions): Promise<Browser> {
   const child = spawn(
     program,
     [

@@ -8,6 +8,8 @@ import { build } from 'vite';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 
 const root = fileURLToPath(new URL('../../..', import.meta.url));
+/** Inside the project, where the program finds its packages; two runs at once do not share it. */
+const output = join(root, `dist/life-test-${process.pid}`);
 const folder = mkdtempSync(join(tmpdir(), 'kavu-life-'));
 const programs: ChildProcessWithoutNullStreams[] = [];
 
@@ -17,14 +19,14 @@ beforeAll(async () => {
     configFile: false,
     root,
     logLevel: 'error',
-    build: { ssr: entry, outDir: 'dist/life-test', emptyOutDir: true, target: 'node20' },
+    build: { ssr: entry, outDir: output, emptyOutDir: true, target: 'node20' },
   });
   writeFileSync(join(folder, 'index.html'), '<title>Test</title>');
 }, 30_000);
 
 afterAll(() => {
   for (const program of programs) program.kill('SIGKILL');
-  rmSync(join(root, 'dist/life-test'), { recursive: true, force: true });
+  rmSync(output, { recursive: true, force: true });
   rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
 });
 
@@ -35,17 +37,17 @@ function start(data: string, ...args: string[]) {
     KAVU_HEADLESS: '1',
     KAVU_TEST_PAGE: join(folder, 'index.html'),
   };
-  const program = spawn(process.execPath, [join(root, 'dist/life-test/life.fixture.js'), ...args], { env });
+  const program = spawn(process.execPath, [join(output, 'life.fixture.js'), ...args], { env });
   programs.push(program);
-  let output = '';
+  let printed = '';
   for (const stream of [program.stdout, program.stderr]) {
     stream.on('data', (text) => {
-      output += text;
+      printed += text;
     });
   }
   const ended = new Promise<number | null>((resolve) => program.on('close', resolve));
-  const says = (text: string) => vi.waitFor(() => expect(output).toContain(text), { timeout: 10_000 });
-  return { program, ended, says, output: () => output };
+  const says = (text: string) => vi.waitFor(() => expect(printed).toContain(text), { timeout: 10_000 });
+  return { program, ended, says, output: () => printed };
 }
 
 /** Command lines of all processes that work with this user data. */

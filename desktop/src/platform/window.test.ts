@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -7,8 +7,12 @@ import { buildBridgeScript } from '../bridge/build.fixture';
 import type { DesktopWindow, MenuItem, PageContextMenuParams, PageFailure, Sender } from './types';
 
 const folder = mkdtempSync(join(tmpdir(), 'kavu-window-'));
+const ui = join(folder, 'ui');
+mkdirSync(ui);
 vi.stubEnv('KAVU_USER_DATA', join(folder, 'data'));
 vi.stubEnv('KAVU_HEADLESS', '1');
+
+vi.setConfig({ testTimeout: 30_000 });
 
 const quit = vi.hoisted(() => vi.fn());
 vi.mock('./life', async (original) => ({ ...(await original<typeof import('./life')>()), quit }));
@@ -59,16 +63,19 @@ const openTestWindow = () =>
 
 beforeAll(async () => {
   bridgeScript = await buildBridgeScript();
-  writeFileSync(join(folder, 'index.html'), PAGE);
-  writeFileSync(join(folder, 'page.js'), PAGE_SCRIPT);
+  writeFileSync(join(ui, 'index.html'), PAGE);
+  writeFileSync(join(ui, 'page.js'), PAGE_SCRIPT);
   bridge.setResponseHeaders(() => ({ 'Content-Security-Policy': "default-src 'self'; frame-src https:" }));
   window = openTestWindow();
-  await window.page.loadFile(join(folder, 'index.html'));
+  await window.page.loadFile(join(ui, 'index.html'));
 }, 30_000);
 
 afterAll(() => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 });
+
+/** A busy machine may take its time. */
+const until = <Value>(check: () => Value | Promise<Value>) => vi.waitFor(check, { timeout: 10_000, interval: 10 });
 
 /** The next value that a subscription gives. */
 const next = <Value>(subscribe: (listener: (value: Value) => void) => () => void) =>
@@ -81,7 +88,7 @@ const next = <Value>(subscribe: (listener: (value: Value) => void) => () => void
 
 async function showMenu(items: MenuItem[], place?: { x: number; y: number }): Promise<void> {
   menus.popup(window, items, place);
-  await vi.waitFor(async () => expect(await run(`document.querySelectorAll('html > :popover-open').length`)).toBe(1));
+  await until(async () => expect(await run(`document.querySelectorAll('html > :popover-open').length`)).toBe(1));
 }
 
 describe('the bridge', () => {
@@ -97,10 +104,7 @@ describe('the bridge', () => {
     const answer = await run(`desktopBridge.api.uploadFile({ data: new Uint8Array([0, 128]).buffer, name: 'ü\\n' })
       .then(({ bytes, list, $kavu }) => [bytes instanceof Uint8Array, ...bytes, 0 in list, list[0] === undefined, list[1], $kavu])`);
     expect(answer).toEqual([true, 1, 255, true, true, null, ['record']]);
-    expect(seen).toEqual([
-      pathToFileURL(join(folder, 'index.html')).href,
-      { data: new Uint8Array([0, 128]), name: 'ü\n' },
-    ]);
+    expect(seen).toEqual([pathToFileURL(join(ui, 'index.html')).href, { data: new Uint8Array([0, 128]), name: 'ü\n' }]);
     const failure = await run(`desktopBridge.auth.getToken().catch((error) => [error.message, error.secret ?? null])`);
     expect(failure).toEqual(['Signed out', null]);
     await expect(run('desktopBridge.auth.getUsername()')).rejects.toThrow(/No handler/);
@@ -112,12 +116,12 @@ describe('the bridge', () => {
       desktopBridge.auth.onAuthExpired((...args) => got.push(args)); 0`);
     for (let n = 0; n < 1000; n++) window.push('server-event', JSON.stringify({ n }));
     bridge.broadcast('auth-expired');
-    await vi.waitFor(async () => expect(await run('got.length')).toBe(1001));
+    await until(async () => expect(await run('got.length')).toBe(1001));
     expect(await run('got')).toEqual([...Array(1000).keys(), []]);
     await run('undo(); 0');
     window.push('server-event', 'no JSON');
     window.push('server-event', '{"n":999}');
-    await vi.waitFor(async () => expect(await run('document.title')).toBe('last'));
+    await until(async () => expect(await run('document.title')).toBe('last'));
     expect(await run('got.length')).toBe(1001);
   });
 
@@ -137,7 +141,7 @@ describe('the bridge', () => {
       });
     });
     await run('desktopBridge.getHomePath(); 0');
-    await vi.waitFor(() => expect(sender?.frame.url).toContain('index.html'));
+    await until(() => expect(sender?.frame.url).toContain('index.html'));
     const loaded = next<void>((listener) => window.page.onFinishedLoading(listener));
     await run('location.reload(); 0');
     await loaded;
@@ -150,12 +154,11 @@ describe('the bridge', () => {
 
 describe('the page', () => {
   it('shows only files of its folder, under the policy', async () => {
-    writeFileSync(join(folder, '..', 'kavu-outside.txt'), 'secret');
+    writeFileSync(join(folder, 'outside.txt'), 'secret');
     const read = (path: string) => run(`fetch('${path}').then((reply) => reply.text(), () => 'refused')`);
     expect(await read('page.js')).toContain('iframe');
-    expect(await read('../kavu-outside.txt')).toBe('refused');
+    expect(await read('../outside.txt')).toBe('refused');
     expect(await read('https://example.com/')).toBe('refused');
-    rmSync(join(folder, '..', 'kavu-outside.txt'));
   });
 
   it('is never left: links, new windows and other addresses go to the operating system', async () => {
@@ -164,9 +167,9 @@ describe('the page', () => {
       window.open('https://example.com/opened'); open('file:///etc/passwd'); 0`);
     await run(`document.body.insertAdjacentHTML('beforeend', '<form target="_blank" action="https://example.com/form">');
       document.forms[0].submit(); 0`);
-    await vi.waitFor(() => expect(opened).toHaveBeenCalledTimes(4));
+    await until(() => expect(opened).toHaveBeenCalledTimes(4));
     await run(`setTimeout(() => { location.href = 'https://example.com/moved'; }); 0`);
-    await vi.waitFor(() => expect(opened).toHaveBeenCalledTimes(5));
+    await until(() => expect(opened).toHaveBeenCalledTimes(5));
     expect(opened.mock.calls.flat()).toEqual(
       ['there', 'new', 'opened', 'form?', 'moved'].map((path) => `https://example.com/${path}`),
     );
@@ -190,16 +193,16 @@ describe('the page', () => {
     await showMenu([...items]);
     await window.page.pressKey('ArrowUp');
     await window.page.pressKey('Enter');
-    await vi.waitFor(() => expect(onClick).toHaveBeenCalledTimes(1));
+    await until(() => expect(onClick).toHaveBeenCalledTimes(1));
     expect(await run('document.activeElement.id + document.activeElement.value')).toBe('namehello');
 
     await showMenu([{ command: 'cut', enabled: true }], { x: 100, y: 100 });
     await window.page.click(110, 115);
-    await vi.waitFor(async () => expect(await run(`document.querySelector('#name').value`)).toBe(''));
+    await until(async () => expect(await run(`document.querySelector('#name').value`)).toBe(''));
     await showMenu([{ command: 'paste', enabled: true }]);
     await window.page.pressKey('p');
     await window.page.pressKey('Enter');
-    await vi.waitFor(async () => expect(await run(`document.querySelector('#name').value`)).toBe('hello'));
+    await until(async () => expect(await run(`document.querySelector('#name').value`)).toBe('hello'));
   });
 
   it('copies a text without moving the selection', async () => {
@@ -208,7 +211,8 @@ describe('the page', () => {
     await showMenu([{ command: 'paste', enabled: true }]);
     await window.page.pressKey('ArrowDown');
     await window.page.pressKey('Enter');
-    await vi.waitFor(async () => expect(await run(`document.querySelector('#name').value`)).toBe('from outside'));
+    await until(async () => expect(await run(`document.querySelector('#name').value`)).toBe('from outside'));
+    await run(`navigator.clipboard.writeText('by the page')`);
   });
 });
 
@@ -224,7 +228,7 @@ describe('failures', () => {
 
   it('reports a page that is missing', async () => {
     const failure = next<PageFailure>((listener) => window.page.onFailure(listener));
-    await expect(window.page.loadFile(join(folder, 'missing.html'))).rejects.toThrow(/FILE_NOT_FOUND/);
+    await expect(window.page.loadFile(join(ui, 'missing.html'))).rejects.toThrow(/FILE_NOT_FOUND/);
     expect(await failure).toEqual({ kind: 'load-failed', errorCode: -6, isMainFrame: true });
   });
 
@@ -245,7 +249,7 @@ it('takes a closed window for the wish to quit, and for no failure', async () =>
   const other = openTestWindow();
   const failed = vi.fn();
   other.page.onFailure(failed);
-  await other.page.loadFile(join(folder, 'index.html'));
+  await other.page.loadFile(join(ui, 'index.html'));
   const closed = next<void>((listener) => other.onClosed(listener));
   const { browser, targetId } = await behind;
   await browser.connection.send('Target.closeTarget', { targetId });
