@@ -1,0 +1,84 @@
+import { type CSSProperties, useEffect, useMemo, useState } from 'react';
+import { reportHandled } from '../../../shared/report-handled';
+import { avatarBlobUrlCache, loadAvatarObjectUrl, mayFetchPicture } from './avatar-cache';
+import { type AvatarSource, avatarInitials, classifyAvatarUrl } from './avatar-source';
+import { mergeClassNames } from './mergeClassNames';
+
+export * from './avatar-cache';
+export * from './avatar-source';
+
+interface AgentAvatarProps {
+  avatarUrl?: string | null;
+  name?: string | null;
+  slug?: string | null;
+  /** Edge length in pixels. */
+  size?: number;
+  className?: string;
+  style?: CSSProperties;
+}
+
+/** A round picture of an agent or a person, with their initials where there is none. */
+export function AgentAvatar({ avatarUrl, name, slug, size = 56, className, style }: AgentAvatarProps) {
+  const label = name?.trim() || slug?.trim() || 'Agent';
+  const source = useMemo(() => classifyAvatarUrl(avatarUrl?.trim() ?? ''), [avatarUrl]);
+  const { url, onError } = usePicture(source);
+  return (
+    <div
+      role="img"
+      aria-label={label}
+      className={mergeClassNames(
+        'relative flex shrink-0 items-center justify-center overflow-hidden rounded-full bg-accent/10 text-accent',
+        className,
+      )}
+      style={{ width: size, height: size, ...style }}
+    >
+      {url ? (
+        <img
+          src={url}
+          alt={label}
+          draggable={false}
+          onError={onError}
+          className="absolute inset-0 size-full object-cover"
+        />
+      ) : (
+        <span aria-hidden="true" className="leading-none font-semibold select-none" style={initialsStyle(size)}>
+          {avatarInitials(label)}
+        </span>
+      )}
+    </div>
+  );
+}
+
+const initialsStyle = (size: number): CSSProperties =>
+  size <= 24
+    ? { fontSize: Math.max(9, Math.round(size * 0.34)), transform: 'translateY(-0.5px)' }
+    : { fontSize: Math.max(10, Math.round(size * 0.4)) };
+
+/** What to show now; a reply for an address that has changed meanwhile is kept in the cache alone. */
+function usePicture(source: AvatarSource) {
+  const [result, setResult] = useState<{ source: AvatarSource; url: string | null } | null>(null);
+
+  useEffect(() => {
+    const { kind, cacheKey, displayUrl } = source;
+    if (!cacheKey) return;
+    let isCurrent = true;
+    const load = async () => {
+      if (displayUrl && !(await mayFetchPicture(displayUrl))) return;
+      const url = await loadAvatarObjectUrl(kind, cacheKey, displayUrl);
+      if (isCurrent) setResult({ source, url });
+    };
+    load().catch((error) => {
+      reportHandled(error, 'desktop/src/ui/components/shared/AgentAvatar:2');
+      if (isCurrent) setResult({ source, url: displayUrl });
+    });
+    return () => {
+      isCurrent = false;
+    };
+  }, [source]);
+
+  const first = (source.cacheKey && avatarBlobUrlCache.get(source.cacheKey)) || source.displayUrl;
+  return {
+    url: result?.source === source ? result.url : first,
+    onError: () => setResult({ source, url: null }),
+  };
+}

@@ -1,0 +1,67 @@
+import { X } from 'lucide-react';
+import { Dialog as Parts } from 'radix-ui';
+import type { ReactNode, RefObject } from 'react';
+import { Button } from './Button';
+import { mergeClassNames } from './mergeClassNames';
+
+const widths = { sm: 'max-w-96', md: 'max-w-120', lg: 'max-w-160', xl: 'max-w-220' };
+
+interface DialogProps {
+  open: boolean;
+  /** Asked for by Escape, a press outside and the close control. */
+  onClose: () => void;
+  title: ReactNode;
+  description?: ReactNode;
+  children?: ReactNode;
+  /** Buttons at the lower right, the main one last. */
+  footer?: ReactNode;
+  size?: keyof typeof widths;
+  /** What has the focus first; otherwise the first control. */
+  initialFocus?: RefObject<HTMLElement | null>;
+  /** Off where a press beside the dialog must not lose what was typed. */
+  closeOnOutsidePress?: boolean;
+  /** Keeps the title for assistive technology alone. */
+  hideTitle?: boolean;
+  className?: string;
+}
+
+/** A modal sheet over everything else; the focus stays in it and returns to where it was. */
+export function Dialog(props: DialogProps) {
+  const { open, onClose, title, description, children, footer, size = 'sm', closeOnOutsidePress = true } = props;
+  return (
+    <Parts.Root open={open} onOpenChange={(next) => !next && onClose()}>
+      <Parts.Portal>
+        <Parts.Overlay className="fixed inset-0 z-50 grid animate-appear place-items-center overflow-y-auto bg-scrim p-6">
+          <Parts.Content
+            {...(description ? {} : { 'aria-describedby': undefined })}
+            onOpenAutoFocus={(event) => {
+              if (!props.initialFocus?.current) return;
+              event.preventDefault();
+              props.initialFocus.current.focus();
+            }}
+            onPointerDownOutside={(event) => {
+              if (!closeOnOutsidePress) event.preventDefault();
+            }}
+            className={mergeClassNames(
+              'relative flex w-full animate-rise flex-col gap-4 rounded-2xl bg-raised p-5 text-base text-ink-700 shadow-dialog outline-none',
+              widths[size],
+              props.className,
+            )}
+          >
+            <div className={props.hideTitle ? 'sr-only' : 'flex flex-col gap-1 pr-8'}>
+              <Parts.Title className="text-lg font-semibold text-ink-900">{title}</Parts.Title>
+              {description && <Parts.Description className="text-base text-ink-500">{description}</Parts.Description>}
+            </div>
+            {children}
+            {footer && <div className="flex flex-wrap items-center justify-end gap-2 pt-1">{footer}</div>}
+            <Parts.Close asChild>
+              <Button variant="ghost-icon" size="icon" aria-label="Close" className="absolute top-4 right-4">
+                <X size={16} aria-hidden="true" />
+              </Button>
+            </Parts.Close>
+          </Parts.Content>
+        </Parts.Overlay>
+      </Parts.Portal>
+    </Parts.Root>
+  );
+}

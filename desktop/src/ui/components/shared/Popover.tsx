@@ -1,0 +1,47 @@
+import { Popover as Parts } from 'radix-ui';
+import type { ComponentProps, ReactElement, ReactNode } from 'react';
+import { floatingSheet } from './floating';
+import { mergeClassNames } from './mergeClassNames';
+
+interface PopoverProps extends Pick<ComponentProps<typeof Parts.Content>, 'side' | 'align' | 'onOpenAutoFocus'> {
+  /** The control that opens it. With `anchor` instead, the caller opens it. */
+  trigger?: ReactElement;
+  anchor?: ReactElement;
+  /** Accessible name of the sheet. */
+  label: string;
+  open?: boolean;
+  onOpenChange?: (open: boolean) => void;
+  className?: string;
+  children: ReactNode;
+}
+
+/** A sheet with any content beside a control. Escape and a press outside close it. */
+export function Popover(props: PopoverProps) {
+  const { trigger, anchor, label, open, onOpenChange, className, children, side = 'bottom', align = 'start' } = props;
+  return (
+    <Parts.Root open={open} onOpenChange={onOpenChange}>
+      {trigger && <Parts.Trigger asChild>{trigger}</Parts.Trigger>}
+      {anchor && <Parts.Anchor asChild>{anchor}</Parts.Anchor>}
+      <Parts.Portal>
+        <Parts.Content
+          aria-label={label}
+          side={side}
+          align={align}
+          sideOffset={6}
+          collisionPadding={8}
+          onOpenAutoFocus={props.onOpenAutoFocus}
+          className={mergeClassNames(
+            floatingSheet,
+            'origin-(--radix-popover-content-transform-origin) max-h-(--radix-popover-content-available-height) min-w-48 overflow-y-auto p-3',
+            className,
+          )}
+        >
+          {children}
+        </Parts.Content>
+      </Parts.Portal>
+    </Parts.Root>
+  );
+}
+
+/** Closes the popover around it when its child is pressed. */
+export const PopoverClose = ({ children }: { children: ReactElement }) => <Parts.Close asChild>{children}</Parts.Close>;

@@ -1,0 +1,35 @@
+import { Tooltip as Parts } from 'radix-ui';
+import type { ReactElement, ReactNode } from 'react';
+
+interface TooltipProps {
+  text: ReactNode;
+  side?: 'top' | 'right' | 'bottom' | 'left';
+  /** The control that it explains; it keeps its own name. */
+  children: ReactElement;
+}
+
+/** Stands once at the top of the page: after a first hint its neighbours come without a wait. */
+export const TooltipProvider = ({ children }: { children: ReactNode }) => (
+  <Parts.Provider delayDuration={500} skipDelayDuration={200}>
+    {children}
+  </Parts.Provider>
+);
+
+export function Tooltip({ text, side = 'top', children }: TooltipProps) {
+  if (!text) return children;
+  return (
+    <Parts.Root>
+      <Parts.Trigger asChild>{children}</Parts.Trigger>
+      <Parts.Portal>
+        <Parts.Content
+          side={side}
+          sideOffset={6}
+          collisionPadding={8}
+          className="pointer-events-none z-60 max-w-64 animate-appear rounded-sm bg-ink-900 px-2 py-1 text-sm text-ground select-none"
+        >
+          {text}
+        </Parts.Content>
+      </Parts.Portal>
+    </Parts.Root>
+  );
+}

@@ -1,0 +1,210 @@
+/**
+ * The signed-in user's own profile. Loads are numbered, and only the newest may write; whatever was begun before
+ * the profile was reset (sign-out, another user) changes nothing afterwards.
+ */
+import { create } from 'zustand';
+import { newestWins, singleFlight } from '../../shared/async';
+import { reportHandled } from '../../shared/report-handled';
+import { apiJson } from '../services/api-client';
+import { desktopBridge } from '../services/desktop-bridge';
+import { type OnboardingInput, validateOnboardingProfile } from './onboarding';
+import { DEFAULT_PROFILE_PREFERENCES, normalizeProfile, type UserProfile } from './profile-record';
+import { useAuthStore } from './useAuthStore';
+import { registerUserReset } from './user-reset';
+
+export * from './onboarding';
+export * from './profile-record';
+
+export interface ProfileState {
+  profile: UserProfile | null;
+  loading: boolean;
+  saving: boolean;
+  avatarSaving: boolean;
+  error: string | null;
+
+  loadProfile: (userId?: string) => Promise<void>;
+  resetProfile: () => void;
+  updateProfile: (patch: Partial<Pick<UserProfile, 'display_name' | 'username'>>) => Promise<void>;
+  /** True when saved. */
+  completeOnboarding: (input: OnboardingInput) => Promise<boolean>;
+  /** Null takes a channel away. */
+  updateIdentityLinks: (changes: Record<string, string | null>) => Promise<void>;
+  /** The one action whose failure also reaches the caller. */
+  updatePreference: (key: string, value: unknown) => Promise<void>;
+  uploadAvatar: (file: File) => Promise<void>;
+  shuffleAvatar: () => Promise<void>;
+}
+
+const PATH = '/api/user/profile';
+const JSON_HEADERS = { 'Content-Type': 'application/json' };
+const EMPTY = { profile: null, loading: false, saving: false, avatarSaving: false, error: null };
+
+const loads = newestWins();
+/** Raised by each reset; a write that finds it changed has lost its user. */
+let life = 0;
+let loadOnce = singleFlight<string, UserProfile>();
+
+const errorText = (error: unknown, fallback: string): string => (error instanceof Error && error.message) || fallback;
+
+const patchProfile = async (patch: object): Promise<UserProfile> =>
+  normalizeProfile(await apiJson(PATH, { method: 'PATCH', headers: JSON_HEADERS, body: JSON.stringify(patch) }));
+
+export const loadProfileOnce = (userId?: string): Promise<UserProfile> =>
+  loadOnce(userId ?? '__current_user__', async () => normalizeProfile(await apiJson(PATH, { headers: JSON_HEADERS })));
+
+export const useProfileStore = create<ProfileState>()((set, get) => {
+  const changeProfile = (change: (profile: UserProfile) => Partial<UserProfile>) =>
+    set(({ profile }) => (profile ? { profile: { ...profile, ...change(profile) } } : {}));
+
+  /** A load that is still out was answered before the write; its reply would bring the old values back. */
+  const replaceProfile = (profile: UserProfile) => {
+    loads.cancel();
+    set({ profile, loading: false });
+  };
+
+  /** A write that shows its result only once the service has confirmed it. */
+  async function write(
+    flag: 'saving' | 'avatarSaving',
+    fallback: string,
+    run: () => Promise<() => void>,
+  ): Promise<unknown> {
+    const mine = life;
+    set({ [flag]: true, error: null });
+    try {
+      const apply = await run();
+      if (mine === life) {
+        set({ [flag]: false });
+        apply();
+      }
+      return null;
+    } catch (error) {
+      reportHandled(error, 'desktop/src/ui/store/useProfileStore:1');
+      if (mine === life) set({ [flag]: false, error: errorText(error, fallback) });
+      return error ?? new Error(fallback);
+    }
+  }
+
+  return {
+    ...EMPTY,
+
+    loadProfile: async (userId) => {
+      const isCurrent = loads.begin();
+      const held = get().profile;
+      const isOthers = userId !== undefined && held !== null && held.user_id !== userId;
+      if (isOthers) life += 1;
+      set({ loading: true, error: null, ...(isOthers ? { profile: null, saving: false, avatarSaving: false } : {}) });
+      try {
+        const profile = await loadProfileOnce(userId);
+        if (!isCurrent()) return;
+        const expected = userId ?? useAuthStore.getState().user?.id;
+        if (expected && profile.user_id !== expected) {
+          set({ profile: null, loading: false, error: 'Profile did not match the signed-in account.' });
+        } else {
+          set({ profile, loading: false });
+        }
+      } catch (error) {
+        reportHandled(error, 'desktop/src/ui/store/useProfileStore:2');
+        if (isCurrent()) set({ loading: false, error: errorText(error, 'Failed to load profile') });
+      }
+    },
+
+    resetProfile: () => {
+      loads.cancel();
+      life += 1;
+      loadOnce = singleFlight();
+      set(EMPTY);
+    },
+
+    updateProfile: async (patch) => {
+      await write('saving', 'Failed to update profile', async () => {
+        const profile = await patchProfile(patch);
+        return () => replaceProfile(profile);
+      });
+    },
+
+    completeOnboarding: async (input) => {
+      const failure = await write('saving', 'Failed to save profile', async () => {
+        const profile = await patchProfile(validateOnboardingProfile(input));
+        return () => replaceProfile(profile);
+      });
+      return failure === null;
+    },
+
+    updateIdentityLinks: async (changes) => {
+      const mine = life;
+      const before = get().profile?.identity_links;
+      const withChanges = (links: Record<string, string | null>) =>
+        Object.fromEntries(
+          Object.entries({ ...links, ...changes }).filter((entry): entry is [string, string] => entry[1] !== null),
+        );
+      changeProfile((profile) => ({ identity_links: withChanges(profile.identity_links) }));
+      const failure = await write('saving', 'Failed to update identity links', async () => {
+        const profile = await patchProfile({ identity_links: changes });
+        return () => replaceProfile(profile);
+      });
+      if (failure && before && mine === life) changeProfile(() => ({ identity_links: before }));
+    },
+
+    updatePreference: async (key, value) => {
+      const mine = life;
+      const before = (get().profile?.preferences ?? DEFAULT_PROFILE_PREFERENCES)[key];
+      changeProfile(({ preferences }) => ({ preferences: { ...preferences, [key]: value } }));
+      const failure = await write('saving', 'Failed to update preference', async () => {
+        await apiJson(PATH, {
+          method: 'PATCH',
+          headers: JSON_HEADERS,
+          body: JSON.stringify({ preferences: { [key]: value } }),
+        });
+        return () => {};
+      });
+      if (!failure) return;
+      if (mine === life) {
+        changeProfile(({ preferences }) =>
+          preferences[key] === value ? { preferences: { ...preferences, [key]: before } } : {},
+        );
+      }
+      throw failure;
+    },
+
+    uploadAvatar: async (file) => {
+      await write('avatarSaving', 'Failed to upload avatar', async () => {
+        const { avatar_url } = await sendAvatar(file);
+        return () => {
+          if (get().profile) changeProfile(() => ({ avatar_url }));
+          else void get().loadProfile();
+        };
+      });
+    },
+
+    shuffleAvatar: async () => {
+      await write('avatarSaving', 'Failed to shuffle avatar', async () => {
+        const reply = await apiJson<{ profile?: UserProfile; avatar_url?: unknown } | undefined>(
+          `${PATH}/avatar/shuffle`,
+          { method: 'POST' },
+        );
+        const avatar_url = reply?.avatar_url;
+        return () => {
+          if (typeof reply?.profile === 'object' && reply.profile) replaceProfile(normalizeProfile(reply.profile));
+          else if (get().profile && typeof avatar_url === 'string') changeProfile(() => ({ avatar_url }));
+          else void get().loadProfile();
+        };
+      });
+    },
+  };
+});
+
+async function sendAvatar(file: File): Promise<{ avatar_url: string }> {
+  const path = `${PATH}/avatar`;
+  const upload = desktopBridge()?.api.uploadFile;
+  if (!upload) {
+    const body = new FormData();
+    body.append('file', file);
+    return apiJson(path, { method: 'POST', body });
+  }
+  const data = await file.arrayBuffer();
+  return (await upload({ path, fieldName: 'file', fileName: file.name, mimeType: file.type, data })) as {
+    avatar_url: string;
+  };
+}
+
+registerUserReset(() => useProfileStore.getState().resetProfile());
