@@ -47,6 +47,8 @@ async function tryLock(path: string): Promise<Database | null> {
   const { default: SqliteDatabase } = await import('better-sqlite3');
   const file = new SqliteDatabase(path, { timeout: 0 });
   try {
+    // Nothing is ever written, so there need be no journal beside the file.
+    file.pragma('journal_mode = MEMORY');
     file.exec('BEGIN EXCLUSIVE');
     return file;
   } catch (error) {
