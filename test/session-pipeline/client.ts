@@ -2,10 +2,10 @@
  * One run of the application without its window: the back end's own modules against a running service, and the
  * page's own store at the other end of the server events.
  */
-import { mkdtempSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { vi } from 'vitest';
+import { afterAll, vi } from 'vitest';
 import type { ClientEvent, ServerEvent } from '../../desktop/src/shared/types';
 import type { AccountTokens } from '../../service/control';
 import { setDesk } from './platform';
@@ -18,6 +18,8 @@ for (const level of ['log', 'info', 'warn', 'error'] as const) {
 }
 
 const folder = mkdtempSync(join(tmpdir(), 'kavu-pipeline-'));
+afterAll(() => rmSync(folder, { recursive: true, force: true }));
+
 const settings = new Map<string, Map<string, unknown>>();
 
 /** Starts the application anew; what an earlier run stored is still there. */
@@ -47,7 +49,7 @@ export async function startClient(serviceUrl: string) {
   const auth = await import('../../desktop/src/main/libs/auth');
   const bootstrap = await import('../../desktop/src/main/libs/authenticated-bootstrap');
   const { stopUserWork } = await import('../../desktop/src/main/libs/user-work');
-  const { maybeBroadcastPendingInterrupts } = await import('../../desktop/src/main/libs/subscriptions');
+  const subscriptions = await import('../../desktop/src/main/libs/subscriptions');
   const { getSessionStore } = await import('../../desktop/src/main/libs/session-hub');
 
   const page = (): PageState => useAppStore.getState();
@@ -96,7 +98,7 @@ export async function startClient(serviceUrl: string) {
       await send({ type: 'session.list' });
       await send({ type: 'ui.ready' });
       setWindowReady();
-      await maybeBroadcastPendingInterrupts();
+      await subscriptions.maybeBroadcastPendingInterrupts();
     },
     /** As the page does when a session becomes the active one. */
     async open(sessionId: string) {
@@ -116,6 +118,10 @@ export async function startClient(serviceUrl: string) {
     continue: (sessionId: string, prompt: string) =>
       send({ type: 'session.continue', payload: { sessionId, prompt, queueItemId: crypto.randomUUID() } }),
     idle: (sessionId: string) => until(() => session(sessionId)?.status === 'idle'),
+    async lookForStaleSessions() {
+      const callbacks = subscriptions.buildExecutingSessionCallbacks('test');
+      await subscriptions.reconcileStaleRunningSessions(await getSessionStore(), callbacks, { staleAfterMs: 0 });
+    },
     /** Ends the run as a crash would: connections go, nothing is written. */
     quit: () => stopUserWork('app-quit'),
   };

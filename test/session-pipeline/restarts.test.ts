@@ -14,10 +14,12 @@ afterEach(() => client.quit());
 
 afterAll(() => service.close());
 
-async function startSignedIn(): Promise<void> {
+async function startSignedIn(): Promise<string> {
   client = await startClient(service.url);
-  await client.signIn(service.control.createAccount());
+  const account = service.control.createAccount();
+  await client.signIn(account);
   await client.showPage();
+  return account.userId;
 }
 
 const transcript = (id: string) => ofService(service.control.transcript(id));
@@ -64,6 +66,41 @@ test('a restart in the middle of a turn, and one while a question is open', asyn
   await service.control.settled(id);
   await client.until(() => client.session(id)?.status === 'idle' && messages(id).length === transcript(id).length);
   expect(messages(id)).toEqual(transcript(id));
+});
+
+test('what happened elsewhere while the application was closed', async () => {
+  const userId = await startSignedIn();
+  const [goesOn, goes] = [await client.start('Stays'), await client.start('Goes')];
+  await Promise.all([client.idle(goesOn), client.idle(goes)]);
+  service.control.fail({ path: '/api/chat/message', status: 400 });
+  const refused = await client.start('Never taken');
+  await client.until(() => client.session(refused)?.status === 'error');
+  client.quit();
+
+  service.control.prompt(userId, goesOn, 'From my phone');
+  await service.control.settled(goesOn);
+  const headers = { Authorization: `Bearer ${service.control.issueTokens(userId).accessToken}` };
+  await fetch(`${service.url}/api/conversations/${goes}`, { method: 'DELETE', headers });
+  const added = service.control.seedThread(userId, { title: 'New', messages: 4 });
+  client = await startClient(service.url);
+  await client.showPage();
+  await client.resume();
+  await client.until(() => client.session(added) && !client.session(goes));
+  expect(client.session(refused)?.title).toBe('Never taken');
+  const stored = (await client.getSessionStore()).getSessionHistory(goesOn)?.messages;
+  expect(ofPage(stored).slice(-2)).toEqual(transcript(goesOn).slice(-2));
+});
+
+test('a session that is shown as running after its end was missed', async () => {
+  await startSignedIn();
+  const id = await client.start('Hello');
+  await client.idle(id);
+  await service.control.settled(id);
+  (await client.getSessionStore()).updateSession(id, { status: 'running' });
+  const seen = client.events.length;
+  await client.lookForStaleSessions();
+  const status = client.events.slice(seen).find((event) => event.type === 'session.status');
+  expect(status?.payload).toMatchObject({ sessionId: id, status: 'idle', reason: 'execution_complete' });
 });
 
 test('two accounts, one after the other', async () => {

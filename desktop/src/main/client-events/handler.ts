@@ -20,6 +20,14 @@ export function emit(store: SessionStore, event: ServerEvent): void {
   broadcast(event);
 }
 
+const NO_ANSWER = 'fetch failed';
+const UNREACHABLE = "We couldn't connect to Kavu. Check your connection and try again.";
+
 /** The text that the user reads; `fallback` stands in for a failure without one. */
-export const messageOf = (error: unknown, fallback = ''): string =>
-  (error instanceof Error ? error.message : String(error ?? '')) || fallback;
+export function messageOf(error: unknown, fallback = ''): string {
+  const message = error instanceof Error ? error.message : String(error ?? '');
+  return message === NO_ANSWER ? UNREACHABLE : message || fallback;
+}
+
+/** The same for a failure that was written down with its kind, as a failed turn's is. */
+export const failureText = (text: string): string => (text.endsWith(`: ${NO_ANSWER}`) ? UNREACHABLE : text);

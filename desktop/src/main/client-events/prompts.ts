@@ -17,7 +17,7 @@ import { beginSending, isCurrentStore, isSending, whileCurrent } from '../libs/s
 import type { LiveSession, SessionStore } from '../libs/session-store';
 import { ensureExecutionSubscriptionFallback, recheckSession } from '../libs/subscriptions';
 import { generateSessionTitle } from '../libs/util';
-import { type ClientEventHandler, emit, messageOf } from './handler';
+import { type ClientEventHandler, emit, failureText, messageOf } from './handler';
 
 const FILES_FAILED = 'Failed to prepare local agent files.';
 
@@ -116,11 +116,11 @@ function preparePrompt(
 
   const onEvent = (event: ServerEvent) => {
     mine.finish();
-    const isAtWork = waits || isSending(id);
-    if (!isAtWork || event.type !== 'session.status') return emit(store, event);
+    if (event.type !== 'session.status') return emit(store, event);
+    const error = failureText(event.payload.error ?? '');
+    if (!waits && !isSending(id)) return emit(store, { ...event, payload: { ...event.payload, error } });
     // This prompt failed, not what the session is at work on.
-    const message = event.payload.error ?? '';
-    emit(store, { type: 'runner.error', payload: { sessionId: id, message } });
+    emit(store, { type: 'runner.error', payload: { sessionId: id, message: error } });
     inBackground(recheckSession(id), `[ipc-handlers] Failed to look up ${id}:`);
   };
 

@@ -6,7 +6,7 @@ import { clearPendingInterrupt } from '../libs/pending-interrupts';
 import { beginSending, UserChangedError, whileCurrent } from '../libs/session-runtime';
 import type { LiveSession, SessionStore } from '../libs/session-store';
 import { ensureExecutionSubscriptionFallback } from '../libs/subscriptions';
-import { type ClientEventHandler, emit } from './handler';
+import { type ClientEventHandler, emit, failureText } from './handler';
 
 const answering = new Set<string>();
 
@@ -29,7 +29,10 @@ export const permissionResponse: ClientEventHandler<'permission.response'> = asy
     console.error('Failed to send interrupt feedback:', error);
     endSending();
     const { title } = session;
-    emit(store, { type: 'session.status', payload: { sessionId, status: 'error', title, error: String(error) } });
+    emit(store, {
+      type: 'session.status',
+      payload: { sessionId, status: 'error', title, error: failureText(String(error)) },
+    });
   } finally {
     endSending();
     answering.delete(key);
