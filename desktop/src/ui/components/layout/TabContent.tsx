@@ -1,6 +1,8 @@
-import { useAppStore } from '../../store/useAppStore';
+import { memo } from 'react';
+import { type AppTab, useAppStore } from '../../store/useAppStore';
 import { useSettingsStore } from '../../store/useSettingsStore';
 import { ConversationPanel } from '../conversation/ConversationPanel';
+import { SETTINGS_SECTIONS } from '../sidebar/settings-sections';
 import { AccountView } from './AccountView';
 import { ComingLater } from './ComingLater';
 import type { SendEvent } from './useServerEvents';
@@ -10,24 +12,26 @@ interface TabContentProps {
   startCardKey: string;
 }
 
-/** What the chosen tab shows beside the sidebar. */
-export function TabContent({ sendEvent, startCardKey }: TabContentProps) {
+/** Tabs whose own page isn't built yet. */
+const laterTabs: Partial<Record<AppTab, { title: string; text: string }>> = {
+  marketplace: { title: 'Marketplace', text: 'Finding and posting work is not here yet.' },
+  agents: { title: 'Agents', text: 'Editing agents is not here yet.' },
+  workspaces: { title: 'Projects & Devices', text: 'The details of a project are not here yet.' },
+  contacts: { title: 'Contacts', text: 'Contacts are not here yet.' },
+  a2a: { title: 'Messages', text: 'Messages are not here yet.' },
+};
+
+/** What the chosen tab shows beside the sidebar. Drawn anew only when its own input changes, not with each move of the frame. */
+export const TabContent = memo(function TabContent({ sendEvent, startCardKey }: TabContentProps) {
   const activeTab = useAppStore((state) => state.activeTab);
-  const section = useSettingsStore((state) => state.activeSection);
-  switch (activeTab) {
-    case 'settings':
-      return section === 'account' ? <AccountView /> : <ComingLater>These settings aren't here yet.</ComingLater>;
-    case 'marketplace':
-      return <ComingLater>The marketplace isn't here yet.</ComingLater>;
-    case 'agents':
-      return <ComingLater>Editing agents isn't here yet.</ComingLater>;
-    case 'workspaces':
-      return <ComingLater>The details of a project aren't here yet.</ComingLater>;
-    case 'contacts':
-      return <ComingLater>Contacts aren't here yet.</ComingLater>;
-    case 'a2a':
-      return <ComingLater>Messages aren't here yet.</ComingLater>;
-    default:
-      return <ConversationPanel sendEvent={sendEvent} startCardKey={startCardKey} />;
-  }
+  if (activeTab === 'settings') return <SettingsContent />;
+  const later = laterTabs[activeTab];
+  return later ? <ComingLater {...later} /> : <ConversationPanel sendEvent={sendEvent} startCardKey={startCardKey} />;
+});
+
+function SettingsContent() {
+  const activeSection = useSettingsStore((state) => state.activeSection);
+  if (activeSection === 'account') return <AccountView />;
+  const section = SETTINGS_SECTIONS.find(({ id }) => id === activeSection);
+  return section && <ComingLater title={section.label} text="These settings are not here yet." />;
 }

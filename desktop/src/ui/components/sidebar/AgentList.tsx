@@ -22,7 +22,9 @@ export function AgentList() {
   }, [loadAgents]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the files shown are those of the agent chosen before
-  useEffect(() => usePanelStore.getState().clearAgentFiles(), [selectedAgentSlug]);
+  useEffect(() => {
+    usePanelStore.getState().clearAgentFiles();
+  }, [selectedAgentSlug]);
 
   const wanted = query.trim().toLowerCase();
   const listed = useMemo(() => agents.filter((agent) => searchTextOf(agent).includes(wanted)), [agents, wanted]);

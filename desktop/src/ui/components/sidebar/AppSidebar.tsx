@@ -51,10 +51,14 @@ export function AppSidebar(props: AppSidebarProps) {
         onOpenApprovals={onOpenApprovals}
       />
       {!sidebarCollapsed && (
-        <div className="relative flex flex-col border-r border-line" style={{ width: sidebarWidth }}>
+        <aside
+          aria-label="Sidebar"
+          className="relative flex flex-col border-r border-line"
+          style={{ width: sidebarWidth }}
+        >
           <SidebarContent {...props} activeTab={activeTab} />
           <SidebarResizer />
-        </div>
+        </aside>
       )}
     </div>
   );

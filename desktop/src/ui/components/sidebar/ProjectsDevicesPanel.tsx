@@ -147,7 +147,7 @@ function WorkspaceRow({ workspace, isSelected, isArmed, onSelect, onClose }: Wor
           isSelected && 'border-accent bg-panel-card hover:bg-panel-card',
         )}
       >
-        <span className={mergeClassNames('flex w-full items-center gap-2', isOffline && 'opacity-60')}>
+        <span className={mergeClassNames('flex w-full items-center gap-2', isOffline && 'opacity-75')}>
           <StatusDot status={status} />
           <span className="min-w-0 truncate text-ink-800">{label}</span>
         </span>

@@ -27,7 +27,9 @@ export function RowWindow<Item>({ items, keyOf, rowHeight, label, topKey, childr
   }, [rowHeight]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key's change is what moves the list
-  useLayoutEffect(() => scroller.current!.scrollTo(0, 0), [topKey]);
+  useLayoutEffect(() => {
+    scroller.current!.scrollTop = 0;
+  }, [topKey]);
 
   // In steps, so that most scroll events draw nothing anew.
   const follow = () => setFirst(Math.floor(scroller.current!.scrollTop / rowHeight / SPARE_ROWS) * SPARE_ROWS);
