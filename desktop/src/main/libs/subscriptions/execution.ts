@@ -27,7 +27,7 @@ import { isSignInNeeded, readStream, type StreamEnd } from './stream';
 import type { ExecutingSessionCallbacks } from './types';
 
 const REOPEN_DELAY_MS = 2000;
-/** So many refused streams in a row are no passing trouble: the user is told, once. */
+/** So many refused streams in a row, while the agent works, are no passing trouble: the user is told, once. */
 const FAILURES_BEFORE_REPORT = 5;
 
 export interface SubscriptionOptions {
@@ -78,7 +78,7 @@ export async function subscribeToExecutingSession(
 }
 
 async function follow(subscription: Subscription): Promise<void> {
-  const { sessionId, callbacks, end } = subscription;
+  const { sessionId, callbacks, end, persistent } = subscription;
   let failures = 0;
   while (!end.signal.aborted) {
     const outcome = await readStream(subscription);
@@ -87,7 +87,7 @@ async function follow(subscription: Subscription): Promise<void> {
     try {
       const next = await decide(subscription, outcome);
       if (next === 'end') return;
-      if (failures === FAILURES_BEFORE_REPORT && outcome.kind === 'failed') {
+      if (failures === FAILURES_BEFORE_REPORT && outcome.kind === 'failed' && !persistent) {
         callbacks.onError(sessionId, { message: outcome.message, kind: 'transport' });
       }
       if (next === 'open') continue;
@@ -138,8 +138,13 @@ async function decide(subscription: Subscription, outcome: StreamEnd): Promise<N
         subscription.shownStatus = 'running';
         callbacks.onStatusChange(sessionId, 'running');
       }
+      if (outcome.kind === 'out of step') {
+        // Without a marker there is none to be refused again; what comes twice is not sent twice.
+        subscription.fromStart = true;
+        return 'open';
+      }
       const isNextExecution = outcome.kind === 'closed' && subscription.isAtRest && summary.is_executing;
-      return isNextExecution || outcome.kind === 'out of step' ? 'open' : 'open later';
+      return isNextExecution ? 'open' : 'open later';
     }
     if (store.getSession(sessionId)?.lastEventId !== summary.last_event_id) {
       await syncThreadFromServer(store, sessionId, { knownSummary: summary, background: true });
@@ -154,7 +159,7 @@ async function decide(subscription: Subscription, outcome: StreamEnd): Promise<N
       settleSession(store, summary, callbacks, 'subscription_ended');
     }
     if (outcome.kind === 'closed' && outcome.error) callbacks.onError(sessionId, outcome.error);
-    return persistent ? 'open' : 'end';
+    return persistent ? 'open later' : 'end';
   }
 }
 
