@@ -30,7 +30,7 @@ async function expectSameTranscript(id: string): Promise<void> {
   const transcript = ofService(service.control.transcript(id));
   await client.until(() => ofEvents(client.events, id).at(-1) === transcript.at(-1));
   expect(ofEvents(client.events, id)).toEqual(transcript);
-  expect(ofPage(client.session(id)?.messages).sort()).toEqual([...transcript].sort());
+  expect(ofPage(client.session(id)?.messages)).toEqual(transcript);
 }
 
 const prompts = (id: string) => service.control.transcript(id).filter(({ type }) => type === 'user_message');

@@ -53,7 +53,10 @@ export interface Upsert {
   replaced: boolean;
 }
 
-/** Puts in one message; a version of it that is there already keeps its place. */
+/**
+ * Puts in one message; a version of it that is there already keeps its place. A queued prompt that the agent has now
+ * taken up moves behind what was said while it waited.
+ */
 export function upsertSessionMessage(messages: SessionMessage[], message: SessionMessage): Upsert {
   const known = namesIn(messages);
   const isKnown = namesOf(message).some((name) => known.has(name));
@@ -61,11 +64,13 @@ export function upsertSessionMessage(messages: SessionMessage[], message: Sessio
   const held = messages[index];
   const next = held ? newerOf(held, message) : message;
   if (next === held) return { messages, replaced: true };
-  const result = held ? messages.with(index, next) : [...messages, next];
+  const isTakenUp = held !== undefined && isLocalPromptPlaceholder(held.uuid) && !isLocalPromptPlaceholder(next.uuid);
+  const isInPlace = held !== undefined && !isTakenUp;
+  const result = isInPlace ? messages.with(index, next) : [...(held ? messages.toSpliced(index, 1) : messages), next];
   for (const name of namesOf(next)) known.add(name);
   namesByList.delete(messages);
   namesByList.set(result, known);
-  return { messages: result, replaced: held !== undefined };
+  return { messages: result, replaced: isInPlace };
 }
 
 /**

@@ -67,13 +67,13 @@ test('a first page keeps what is newer than it, and shows no prompt twice', () =
   expect(ids(mergeHydratedHistory([...page, echo], shown))).toBe(`${ids(page)} e m12`);
 });
 
-test('a repeated message takes the place of the first, and an echo that of the placeholder', () => {
-  const list = [at(1), ...upsertLocalPromptPlaceholder([], queued('q', 'Go'))];
+test('a repeated message keeps its place; a queued prompt moves behind what was said while it waited', () => {
+  const list = [at(1), ...upsertLocalPromptPlaceholder([], queued('q', 'Go')), at(2)];
   const echo: SessionMessage = { type: 'user_prompt', uuid: 'e', prompt: 'Go', queue_item_id: 'q' };
   const echoed = upsertSessionMessage(list, echo);
-  expect(echoed).toMatchObject({ replaced: true, messages: [{ uuid: 'm1' }, { uuid: 'e' }] });
+  expect(ids(echoed.messages)).toBe('m1 m2 e');
   expect(upsertSessionMessage(echoed.messages, list[1]!).messages).toBe(echoed.messages);
-  expect(upsertSessionMessage(echoed.messages, at(1)).messages).toHaveLength(2);
+  expect(upsertSessionMessage(echoed.messages, at(1)).messages).toHaveLength(3);
 });
 
 test('two entries of one question become one, with the questions that it has', () => {
