@@ -105,21 +105,22 @@ export function UpdateBanner() {
     );
   }
 
-  if (status?.state === 'downloading') {
+  if (status?.state === 'downloading' || installsNow) {
+    const percent = installsNow ? 100 : (status?.percent ?? 0);
     const text = installRequested ? 'Downloading and installing...' : 'Downloading update...';
     return (
       <div className={`${card} flex-col gap-2`}>
         <div className="flex w-full justify-between gap-4">
           <span className={title}>{text}</span>
-          <span className="text-ink-500 tabular-nums">{status.percent}%</span>
+          <span className="text-ink-500 tabular-nums">{percent}%</span>
         </div>
         <div
           role="progressbar"
           aria-label={text}
-          aria-valuenow={status.percent}
+          aria-valuenow={percent}
           className="h-1 w-full overflow-hidden rounded-full bg-ink-900/10"
         >
-          <div className="h-full rounded-full bg-accent transition-[width]" style={{ width: `${status.percent}%` }} />
+          <div className="h-full rounded-full bg-accent transition-[width]" style={{ width: `${percent}%` }} />
         </div>
       </div>
     );

@@ -1,0 +1,156 @@
+import { randomUUID } from 'node:crypto';
+import { readFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import type { Page } from 'puppeteer-core';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { type LocalService, startService } from '../service';
+import { type Application, createDesk, type Desk, type PageScope, startApplication } from './application';
+
+let service: LocalService;
+let desk: Desk;
+let application: Application;
+let page: Page;
+
+beforeAll(async () => {
+  service = await startService({ quiet: true, pace: 0 });
+});
+afterAll(() => service.close());
+
+beforeEach(async () => {
+  desk = createDesk();
+  application = startApplication(desk, { backendUrl: service.url });
+  page = await application.page();
+});
+afterEach(async () => {
+  service.control.clearFailures();
+  await application.quit();
+  await desk.remove();
+});
+
+async function signIn(email: string): Promise<void> {
+  await page.evaluate((to) => (globalThis as PageScope).desktopBridge.auth.sendEmailCode(to), email);
+  const result = await page.evaluate(
+    (...answer) => (globalThis as PageScope).desktopBridge.auth.verifyEmailCode(...answer),
+    email,
+    service.control.lastCode(email)!,
+  );
+  expect(result).toMatchObject({ success: true });
+}
+
+/** The listed sessions as a reader sees them; the open one is marked with "*". */
+const sessions = () =>
+  page.$$eval('ul[aria-label="Sessions"] li > div > button:first-child', (rows) =>
+    rows.map((row) => `${row.ariaCurrent ? '*' : ''}${row.querySelector('.font-medium')?.textContent}`).sort(),
+  );
+const expectSessions = (...titles: string[]) => expect.poll(sessions, { timeout: 15_000 }).toEqual(titles.sort());
+
+const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
+
+test('sessions begun elsewhere or during a break appear, and a link opens one', async () => {
+  const { control } = service;
+  const { email, userId } = control.createAccount();
+  control.seedThread(userId, { title: 'Porto', messages: 2 });
+  await signIn(email);
+  await expectSessions('*Porto');
+
+  const started = randomUUID();
+  control.prompt(userId, started, 'Hello from the telephone');
+  await expect.poll(sessions, { timeout: 15_000 }).toHaveLength(2);
+
+  await control.goDown();
+  const late = control.seedThread(userId, { title: 'Begun while away', messages: 2 });
+  await control.comeBack();
+  await expect.poll(sessions, { timeout: 30_000 }).toContain('Begun while away');
+
+  const openLink = async (link: string) =>
+    expect(await startApplication(desk, { backendUrl: service.url, args: [link] }).ended).toBe(0);
+  await press('Agents');
+  await openLink(`kavu://chat/${late}`);
+  await expect.poll(sessions, { timeout: 15_000 }).toContain('*Begun while away');
+  await openLink(`kavu://chat/${randomUUID()}`);
+  await page.waitForSelector('::-p-text(This project session is not available for this Kavu account.)');
+  expect(await sessions()).toContain('*Begun while away');
+});
+
+test('another user sees nothing of the first, who finds the cached list before the service answers', async () => {
+  const { control } = service;
+  const ana = control.createAccount({ name: 'Ana' });
+  const ben = control.createAccount({ name: 'Ben' });
+  control.seedThread(ana.userId, { title: "Ana's letter", messages: 2 });
+  control.seedThread(ben.userId, { title: "Ben's garden", messages: 2 });
+
+  await signIn(ana.email);
+  await expectSessions("*Ana's letter");
+  await press('Settings');
+  await press('Sign out');
+  await page.waitForSelector('nav[aria-label="Main"]', { hidden: true });
+
+  await signIn(ben.email);
+  await expectSessions("*Ben's garden");
+  expect(await page.evaluate(() => document.body.textContent)).not.toContain('Ana');
+  await press('Settings');
+  await press('Sign out');
+  await page.waitForSelector('nav[aria-label="Main"]', { hidden: true });
+
+  control.fail({ path: '/api/conversations', delayMs: 60_000, times: Number.POSITIVE_INFINITY });
+  await signIn(ana.email);
+  await expectSessions("*Ana's letter");
+});
+
+test('the sidebar folds, widens, filters and deletes, by pointer and by keyboard', async () => {
+  const { control } = service;
+  const { email, userId } = control.createAccount();
+  for (const title of ['Porto', 'Invoices', 'Garden']) control.seedThread(userId, { title, messages: 2 });
+  await signIn(email);
+  await expect.poll(sessions, { timeout: 15_000 }).toHaveLength(3);
+
+  const handle = (await page.waitForSelector('::-p-aria([name="Sidebar width"])'))!;
+  const width = () => handle.evaluate((element) => element.ariaValueNow);
+  const { x, y } = await handle.clickablePoint();
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.mouse.move(x + 100, y);
+  await expect.poll(width).toBe('300');
+  await page.mouse.move(x + 900, y);
+  await expect.poll(width).toBe('400');
+  await page.mouse.up();
+  await page.mouse.move(x, y);
+  await handle.press('ArrowLeft');
+  await expect.poll(width).toBe('384');
+
+  await press('Projects');
+  await page.waitForSelector('ul[aria-label="Sessions"]', { hidden: true });
+  await press('Projects');
+  await page.locator('::-p-aria([name="Search threads"])').fill('gard');
+  await expect.poll(sessions).toHaveLength(1);
+  await page.focus('ul[aria-label="Sessions"] button');
+  await page.keyboard.press('Space');
+  await expectSessions('*Garden');
+
+  await page.focus('::-p-aria([name="More actions for Garden"])');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('::-p-aria([name="Delete Garden"][role="menuitem"])');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('::-p-text(No matching threads)');
+});
+
+test('no tab has an accessibility fault, in light and in dark', async () => {
+  const { email, userId } = service.control.createAccount();
+  service.control.seedThread(userId, { title: 'Porto', messages: 2 });
+  await signIn(email);
+  await expectSessions('*Porto');
+  await page.evaluate(readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8'));
+  const faults = () =>
+    page.evaluate(async () => {
+      const { violations } = await (globalThis as unknown as { axe: typeof import('axe-core') }).axe.run();
+      return violations.map(({ id, nodes }) => [id, ...nodes.map(({ html }) => html)]);
+    });
+  for (const value of ['light', 'dark']) {
+    await page.emulateMediaFeatures([{ name: 'prefers-color-scheme', value }]);
+    for (const tab of ['Messages', 'Marketplace', 'Contacts', 'Agents', 'Projects & Devices', 'Settings', 'Projects']) {
+      await press(tab);
+      await page.waitForSelector(`nav [aria-label="${tab}"][aria-current]`);
+      expect(await faults(), `${tab}, ${value}`).toEqual([]);
+    }
+  }
+});
