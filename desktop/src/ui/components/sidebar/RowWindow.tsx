@@ -8,13 +8,16 @@ interface RowWindowProps<Item> {
   label: string;
   /** The list goes back to its top when this changes. */
   topKey?: string;
+  /** The row that comes into sight when another one takes its part. */
+  currentKey?: string | null;
   children: (item: Item) => ReactNode;
 }
 
 const SPARE_ROWS = 12;
 
 /** A scrolling list that draws only the rows in sight, so that thousands cost as much as a few. */
-export function RowWindow<Item>({ items, keyOf, rowHeight, label, topKey, children }: RowWindowProps<Item>) {
+export function RowWindow<Item>(props: RowWindowProps<Item>) {
+  const { items, keyOf, rowHeight, label, topKey, currentKey, children } = props;
   const scroller = useRef<HTMLDivElement>(null);
   const [first, setFirst] = useState(0);
   const [shownCount, setShownCount] = useState(2 * SPARE_ROWS);
@@ -30,6 +33,14 @@ export function RowWindow<Item>({ items, keyOf, rowHeight, label, topKey, childr
   useLayoutEffect(() => {
     scroller.current!.scrollTop = 0;
   }, [topKey]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a list that only changes its order stays where it is
+  useLayoutEffect(() => {
+    const element = scroller.current!;
+    const top = items.findIndex((item) => keyOf(item) === currentKey) * rowHeight;
+    const isInSight = top >= element.scrollTop && top + rowHeight <= element.scrollTop + element.clientHeight;
+    if (top >= 0 && !isInSight) element.scrollTop = top - (element.clientHeight - rowHeight) / 2;
+  }, [currentKey]);
 
   // In steps, so that most scroll events draw nothing anew.
   const follow = () => setFirst(Math.floor(scroller.current!.scrollTop / rowHeight / SPARE_ROWS) * SPARE_ROWS);

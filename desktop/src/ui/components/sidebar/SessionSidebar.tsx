@@ -57,7 +57,14 @@ export function SessionSidebar({ onNewSession, onDeleteSession }: SessionSidebar
         {listed.length === 0 ? (
           <EmptyList isSearching={wanted !== ''} />
         ) : (
-          <RowWindow items={listed} keyOf={(session) => session.id} rowHeight={52} label="Sessions" topKey={wanted}>
+          <RowWindow
+            items={listed}
+            keyOf={(session) => session.id}
+            rowHeight={52}
+            label="Sessions"
+            topKey={wanted}
+            currentKey={activeSessionId}
+          >
             {(session) => (
               <SessionListItem
                 session={session}
