@@ -11,6 +11,8 @@ interface AgentAvatarProps {
   avatarUrl?: string | null;
   name?: string | null;
   slug?: string | null;
+  /** Accessible name, where it is not whose picture it is that matters. */
+  label?: string;
   /** Edge length in pixels. */
   size?: number;
   className?: string;
@@ -18,14 +20,14 @@ interface AgentAvatarProps {
 }
 
 /** A round picture of an agent or a person, with their initials where there is none. */
-export function AgentAvatar({ avatarUrl, name, slug, size = 56, className, style }: AgentAvatarProps) {
-  const label = name?.trim() || slug?.trim() || 'Agent';
+export function AgentAvatar({ avatarUrl, name, slug, label, size = 56, className, style }: AgentAvatarProps) {
+  const shownName = name?.trim() || slug?.trim() || 'Agent';
   const source = useMemo(() => classifyAvatarUrl(avatarUrl?.trim() ?? ''), [avatarUrl]);
   const { url, onError } = usePicture(source);
   return (
     <div
       role="img"
-      aria-label={label}
+      aria-label={label ?? shownName}
       className={mergeClassNames(
         'relative flex shrink-0 items-center justify-center overflow-hidden rounded-full bg-accent/10 text-accent',
         className,
@@ -35,14 +37,14 @@ export function AgentAvatar({ avatarUrl, name, slug, size = 56, className, style
       {url ? (
         <img
           src={url}
-          alt={label}
+          alt={label ?? shownName}
           draggable={false}
           onError={onError}
           className="absolute inset-0 size-full object-cover"
         />
       ) : (
         <span aria-hidden="true" className="leading-none font-semibold select-none" style={initialsStyle(size)}>
-          {avatarInitials(label)}
+          {avatarInitials(shownName)}
         </span>
       )}
     </div>

@@ -89,12 +89,12 @@ interface MenuCheckItemProps {
 export function MenuCheckItem({ children, checked, onCheckedChange, disabled }: MenuCheckItemProps) {
   return (
     <Parts.CheckboxItem checked={checked} onCheckedChange={onCheckedChange} disabled={disabled} className={itemLook}>
-      <span className="min-w-0 flex-1 truncate">{children}</span>
       <span className="flex w-4 justify-center text-accent">
         <Parts.ItemIndicator>
           <Check size={14} aria-hidden="true" />
         </Parts.ItemIndicator>
       </span>
+      <span className="min-w-0 flex-1 truncate">{children}</span>
     </Parts.CheckboxItem>
   );
 }

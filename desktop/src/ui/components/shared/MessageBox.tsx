@@ -3,10 +3,10 @@ import type { ReactNode } from 'react';
 import { mergeClassNames } from './mergeClassNames';
 
 const tones = {
-  error: { look: 'bg-error/8 text-error', Icon: CircleAlert },
-  warning: { look: 'bg-warning/10 text-warning', Icon: TriangleAlert },
-  success: { look: 'bg-success/10 text-success', Icon: CircleCheck },
-  info: { look: 'bg-ink-900/5 text-ink-700', Icon: Info },
+  error: { sheet: 'bg-error/9', mark: 'text-error', Icon: CircleAlert },
+  warning: { sheet: 'bg-warning/12', mark: 'text-warning', Icon: TriangleAlert },
+  success: { sheet: 'bg-success/10', mark: 'text-success', Icon: CircleCheck },
+  info: { sheet: 'bg-ink-900/5', mark: 'text-ink-500', Icon: Info },
 };
 
 interface MessageBoxProps {
@@ -19,17 +19,17 @@ interface MessageBoxProps {
 
 /** A sentence about what has happened, told by shape as well as by colour. Errors are announced at once. */
 export function MessageBox({ tone, children, action, className }: MessageBoxProps) {
-  const { look, Icon } = tones[tone];
+  const { sheet, mark, Icon } = tones[tone];
   return (
     <div
       role={tone === 'error' ? 'alert' : 'status'}
       className={mergeClassNames(
-        'flex animate-appear items-start gap-2 rounded-md px-3 py-2 text-base break-words',
-        look,
+        'flex animate-appear items-start gap-2 rounded-lg px-3 py-2 text-base break-words text-ink-800',
+        sheet,
         className,
       )}
     >
-      <Icon size={14} className="mt-[3px] shrink-0" aria-hidden="true" />
+      <Icon size={14} className={mergeClassNames('mt-[3px] shrink-0', mark)} aria-hidden="true" />
       <div className="min-w-0 flex-1">{children}</div>
       {action}
     </div>

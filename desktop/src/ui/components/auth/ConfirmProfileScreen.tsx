@@ -1,0 +1,131 @@
+import { Shuffle } from 'lucide-react';
+import { useId, useRef, useState } from 'react';
+import { webSitePage } from '../../lib/web-site';
+import { useAuthStore } from '../../store/useAuthStore';
+import { ONBOARDING_CONFIRM_TEXT, useProfileStore } from '../../store/useProfileStore';
+import { AgentAvatar } from '../shared/AgentAvatar';
+import { Button } from '../shared/Button';
+import { ExternalLink } from '../shared/ExternalLink';
+import { Input } from '../shared/Input';
+import { mergeClassNames } from '../shared/mergeClassNames';
+import { AuthForm } from './AuthForm';
+import { AuthFrame } from './AuthFrame';
+import { AuthHeading, AuthMessage, AuthPrimaryButton, authField, FieldLabel } from './auth-controls';
+
+/** Name, handle and picture, confirmed once before the main layout opens. */
+export function ConfirmProfileScreen() {
+  const { profile, saving, avatarSaving, error, completeOnboarding } = useProfileStore();
+  const { user, isSigningOut, logoutError, logout } = useAuthStore();
+  const [displayName, setDisplayName] = useState(profile?.display_name ?? '');
+  const [username, setUsername] = useState(profile?.username ?? '');
+  const ids = { displayName: useId(), username: useId() };
+  const isHeld = saving || avatarSaving || isSigningOut;
+
+  return (
+    <AuthFrame>
+      <AuthHeading
+        title={ONBOARDING_CONFIRM_TEXT.title}
+        subtitle={
+          <>
+            {user?.email && <span className="block break-all text-ink-800">{user.email}</span>}
+            <span className="mt-2 block text-base">{ONBOARDING_CONFIRM_TEXT.description}</span>
+          </>
+        }
+      />
+      <AvatarChoice name={displayName} />
+      <AuthForm onSubmit={() => completeOnboarding({ display_name: displayName, username })}>
+        <div className="flex flex-col gap-1.5">
+          <FieldLabel htmlFor={ids.displayName}>Display name</FieldLabel>
+          <Input
+            id={ids.displayName}
+            autoComplete="name"
+            placeholder="Display name"
+            value={displayName}
+            onChange={(event) => setDisplayName(event.target.value)}
+            disabled={saving}
+            autoFocus
+            className={authField}
+          />
+        </div>
+        <div className="flex flex-col gap-1.5">
+          <FieldLabel htmlFor={ids.username}>Username</FieldLabel>
+          <div className="relative flex items-center">
+            <span aria-hidden="true" className="pointer-events-none absolute left-3.5 text-reading text-ink-500">
+              @
+            </span>
+            <Input
+              id={ids.username}
+              autoComplete="off"
+              autoCapitalize="none"
+              spellCheck={false}
+              placeholder="username"
+              value={username}
+              onChange={(event) => setUsername(event.target.value.toLowerCase())}
+              disabled={saving}
+              className={`${authField} pl-8`}
+            />
+          </div>
+        </div>
+        <p className="flex gap-4 text-sm">
+          <ExternalLink href={webSitePage('/terms/')}>Terms</ExternalLink>
+          <ExternalLink href={webSitePage('/privacy/')}>Privacy Policy</ExternalLink>
+        </p>
+        <AuthMessage error={error ?? logoutError} notice={null} />
+        <AuthPrimaryButton label={ONBOARDING_CONFIRM_TEXT.action} busy={saving} disabled={isHeld} />
+        <Button
+          variant="link"
+          size="none"
+          disabled={isHeld}
+          onClick={() => void logout()}
+          className="self-center rounded-xs text-base font-normal"
+        >
+          {ONBOARDING_CONFIRM_TEXT.switchAccount}
+        </Button>
+      </AuthForm>
+    </AuthFrame>
+  );
+}
+
+function AvatarChoice({ name }: { name: string }) {
+  const { profile, saving, avatarSaving, uploadAvatar, shuffleAvatar } = useProfileStore();
+  const picker = useRef<HTMLInputElement>(null);
+  const isHeld = saving || avatarSaving;
+  const url = profile?.avatar_url;
+  return (
+    <div className="mb-5 flex flex-col items-center gap-2">
+      <div className="relative">
+        {url ? (
+          <AgentAvatar avatarUrl={url} name={name} label="Your avatar" size={80} />
+        ) : (
+          <div className="size-20 rounded-full bg-surface-tertiary" />
+        )}
+        <Button
+          variant="secondary"
+          size="icon"
+          aria-label="Shuffle avatar"
+          disabled={isHeld}
+          onClick={() => void shuffleAvatar()}
+          className="absolute -right-1 -bottom-1 rounded-full bg-raised disabled:opacity-100"
+        >
+          <Shuffle size={13} aria-hidden="true" className={mergeClassNames(avatarSaving && 'animate-spin')} />
+        </Button>
+      </div>
+      <Button variant="ghost" size="sm" disabled={isHeld} onClick={() => picker.current?.click()}>
+        Upload photo
+      </Button>
+      <input
+        ref={picker}
+        type="file"
+        accept="image/*"
+        hidden
+        aria-label="Photo"
+        onChange={(event) => {
+          const file = event.target.files?.[0];
+          // Emptied, so that the same file can be chosen again.
+          event.target.value = '';
+          if (file) void uploadAvatar(file);
+        }}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,40 @@
+import { Component, type ErrorInfo, type ReactNode } from 'react';
+import { RENDER_ERROR_KIND } from '../../services/analytics';
+import { reportUiError } from '../../services/diagnostics';
+
+interface ErrorBoundaryState {
+  error: Error | null;
+  componentStack?: string | null;
+}
+
+/** Shows what went wrong in place of a page that cannot be drawn. */
+export class ErrorBoundary extends Component<{ children: ReactNode }, ErrorBoundaryState> {
+  override state: ErrorBoundaryState = { error: null };
+
+  static getDerivedStateFromError(thrown: unknown): ErrorBoundaryState {
+    return { error: thrown instanceof Error ? thrown : new Error(String(thrown)) };
+  }
+
+  override componentDidCatch(error: Error, { componentStack }: ErrorInfo): void {
+    reportUiError(RENDER_ERROR_KIND, error);
+    console.error('[ErrorBoundary]', error, componentStack);
+    this.setState({ componentStack });
+  }
+
+  override render(): ReactNode {
+    const { error, componentStack } = this.state;
+    if (!error) return this.props.children;
+    return (
+      <main className="flex h-full flex-col gap-3 overflow-auto p-12 select-text">
+        <h1 className="text-xl font-semibold text-ink-900">Something went wrong</h1>
+        <pre className="font-mono text-sm whitespace-pre-wrap text-error">{`${error.name}: ${error.message}`}</pre>
+        {componentStack && (
+          <>
+            <h2 className="mt-3 font-medium text-ink-700">Component stack</h2>
+            <pre className="font-mono text-sm text-ink-500">{componentStack}</pre>
+          </>
+        )}
+      </main>
+    );
+  }
+}
