@@ -9,6 +9,7 @@ import type { ReadableStream } from 'node:stream/web';
 import { app } from '../../platform';
 import { reportHandled } from '../../shared/report-handled';
 import type { AttachmentDownloadRequest } from '../../shared/types';
+import { bodyText } from './backend-client';
 import { openLocalPath } from './open-external';
 
 export interface AttachmentOptions {
@@ -58,17 +59,8 @@ async function fetchAttachment(url: URL, { authHeader, fetchImpl = fetch }: Atta
     if (!location) throw new Error(`Download redirect missing Location (${response.status})`);
     response = await fetchImpl(new URL(location, url).href);
   }
-  if (!response.ok) throw new Error((await failureBody(response)) || `Download failed (${response.status})`);
+  if (!response.ok) throw new Error((await bodyText(response)) || `Download failed (${response.status})`);
   return response;
-}
-
-export async function failureBody(response: Response): Promise<string> {
-  try {
-    return await response.text();
-  } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/attachment-download:1');
-    return '';
-  }
 }
 
 /** Saves under a name that is free at the moment when the file is whole. */
@@ -82,7 +74,7 @@ async function save(response: Response, wanted: string): Promise<string> {
     renameSync(temporary, path);
     return path;
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/attachment-download:2');
+    reportHandled(error, 'desktop/src/main/libs/attachment-download:1');
     await rm(temporary, { force: true }).catch(() => undefined);
     throw error;
   }
@@ -97,7 +89,7 @@ export function filenameFromContentDisposition(header: string | null | undefined
   try {
     return lastComponent(decodeURIComponent(name));
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/attachment-download:3');
+    reportHandled(error, 'desktop/src/main/libs/attachment-download:2');
     return lastComponent(name);
   }
 }

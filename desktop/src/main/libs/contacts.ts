@@ -1,7 +1,6 @@
-import { reportHandled } from '../../shared/report-handled';
 import type { Contact } from '../../shared/types';
 import { getAuthHeader } from './auth';
-import { backendFetch } from './backend-client';
+import { backendFetch, bodyText } from './backend-client';
 
 type ServerContact = Record<string, unknown>;
 
@@ -9,13 +8,7 @@ type ServerContact = Record<string, unknown>;
 export async function fetchServerContacts(): Promise<Contact[]> {
   const authorization = { ...(await getAuthHeader()) };
   const response = await backendFetch('/api/contacts', { authorization });
-  if (!response.ok) {
-    const text = await response.text().catch((error: unknown) => {
-      reportHandled(error, 'desktop/src/main/libs/contacts:1');
-      return '';
-    });
-    throw new Error(text || `Contacts list failed (${response.status})`);
-  }
+  if (!response.ok) throw new Error((await bodyText(response)) || `Contacts list failed (${response.status})`);
   const contacts: unknown = await response.json();
   return Array.isArray(contacts) ? contacts.map(fromServerContact) : [];
 }

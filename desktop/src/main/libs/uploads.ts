@@ -1,8 +1,7 @@
 /** Files that the page uploads to the service. */
-import { reportHandled } from '../../shared/report-handled';
 import type { UploadFileRequest } from '../../shared/types';
 import { getAuthHeader } from './auth';
-import { backendUrl } from './backend-client';
+import { backendUrl, bodyText } from './backend-client';
 
 export async function uploadFile(request: UploadFileRequest): Promise<unknown> {
   const headers = await getAuthHeader();
@@ -10,10 +9,6 @@ export async function uploadFile(request: UploadFileRequest): Promise<unknown> {
   const file = new Blob([request.data as Uint8Array<ArrayBuffer>], { type: request.mimeType });
   form.append(request.fieldName, file, request.fileName);
   const reply = await fetch(backendUrl(request.path), { method: 'POST', headers, body: form });
-  if (reply.ok) return reply.json();
-  const text = await reply.text().catch((error: unknown) => {
-    reportHandled(error, 'desktop/src/main/libs/uploads:1');
-    return '';
-  });
-  throw new Error(text || `Upload failed (${reply.status})`);
+  if (!reply.ok) throw new Error((await bodyText(reply)) || `Upload failed (${reply.status})`);
+  return reply.json();
 }

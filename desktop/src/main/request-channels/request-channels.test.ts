@@ -29,7 +29,7 @@ vi.mock('../libs/whatsapp-bridge-spawner');
 
 import * as agents from '../libs/agent-store';
 import { getAuthHeader } from '../libs/auth';
-import { backendFetch, terminalCreate, updateUserConfig } from '../libs/backend-client';
+import { backendFetch, bodyText, terminalCreate, updateUserConfig } from '../libs/backend-client';
 import { broadcast, getSessionStore } from '../libs/session-hub';
 import { reconcileSessionsWithServer } from '../libs/startup-sync';
 import { stopSubscription } from '../libs/subscriptions';
@@ -152,6 +152,7 @@ test('what the page leaves out has its default', async () => {
 
 test('contacts come in the page’s form, failures with the service’s text', async () => {
   vi.mocked(getAuthHeader).mockResolvedValue({ Authorization: 'Bearer T' });
+  vi.mocked(bodyText).mockImplementation((answer) => answer.text());
   const reply = (body: unknown, status = 200) =>
     vi
       .mocked(backendFetch)

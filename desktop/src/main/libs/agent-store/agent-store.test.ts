@@ -20,8 +20,7 @@ vi.mock('../auth', () => ({
 }));
 vi.mock('../system-info', () => ({ getMachineId: () => 'here', getMachineName: () => 'desk-here' }));
 vi.mock('../workspace-paths', () => ({ resolveUsersBase: () => join(world.home, '.kavu', 'users') }));
-vi.mock('../backend-client', () => ({ getUserConfig: async () => ({}) }));
-vi.mock('../../../platform', () => ({ app: { isPackaged: false }, system: {} }));
+vi.mock('../../../platform', () => ({ app: { isPackaged: false, appFolder: process.cwd() }, system: {} }));
 
 const store = await import('.');
 

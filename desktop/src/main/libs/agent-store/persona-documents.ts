@@ -1,7 +1,8 @@
 /** Persona documents as the service holds them; it reaches the machine that the agent lives on. */
 import { reportHandled } from '../../../shared/report-handled';
 import type { AgentDocsState } from '../../../shared/types';
-import { agentPath, backendFetch, bodyText } from './request';
+import { bodyText } from '../backend-client';
+import { agentPath, backendFetch } from './request';
 
 export interface AgentDocs {
   soul_md: string;

@@ -1,8 +1,8 @@
 /** The agent store's requests to the service. */
 import { formatApiErrorBody } from '../../../shared/api-errors';
 import { reportHandled } from '../../../shared/report-handled';
-import { BACKEND_URL } from '../../config';
 import { getAuthHeader } from '../auth';
+import { backendUrl, bodyText, pathSegment, patientFetch } from '../backend-client';
 
 export interface BackendFetchOptions {
   method?: string;
@@ -14,7 +14,7 @@ export interface BackendFetchOptions {
 /** Sends one request as the signed-in user and gives the reply whatever its status; the caller's headers win. */
 export async function backendFetch(apiPath: string, options: BackendFetchOptions = {}): Promise<Response> {
   const headers = { 'Content-Type': 'application/json', ...(await getAuthHeader()), ...options.headers };
-  return fetch(`${BACKEND_URL}${apiPath}`, { ...options, headers });
+  return patientFetch(backendUrl(apiPath), { ...options, headers });
 }
 
 /** Gives up with the caller's text when no reply has come in time. */
@@ -47,25 +47,15 @@ export async function describeBackendError(reply: Response, prefix: string): Pro
   return `${prefix}: ${message || reply.status}`;
 }
 
-/** The body as text; one that cannot be read counts as empty. */
-export async function bodyText(reply: Response): Promise<string> {
-  try {
-    return await reply.text();
-  } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/agent-store/request:1');
-    return '';
-  }
-}
-
 /** The body as a record, or nothing when it is something else. */
 export async function bodyRecord(reply: Response): Promise<Record<string, unknown> | null> {
   try {
     const body: unknown = await reply.json();
     return body && typeof body === 'object' && !Array.isArray(body) ? (body as Record<string, unknown>) : null;
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/agent-store/request:2');
+    reportHandled(error, 'desktop/src/main/libs/agent-store/request:1');
     return null;
   }
 }
 
-export const agentPath = (slug: string, rest = ''): string => `/api/agents/${encodeURIComponent(slug)}${rest}`;
+export const agentPath = (slug: string, rest = ''): string => `/api/agents/${pathSegment(slug)}${rest}`;

@@ -46,23 +46,30 @@ let syncInFlight = false;
 
 const isPersonaFile = (name: string | undefined): boolean => (PERSONA_FILES as readonly string[]).includes(name ?? '');
 
-/** Watches the persona files of the signed-in user's agents, once per process; polls where watching fails. */
+/**
+ * Follows the persona files of the signed-in user's agents, once per process. Linux watches a tree by one watch for
+ * each file, and the agents' workspaces hold very many: there, and where watching fails, the few files are polled.
+ */
 export async function startAgentFileSync(intervalMs = 5000): Promise<void> {
   if (agentWatcher || pollTimer) return;
   const agentsDir = await getAgentsDir();
   if (agentWatcher || pollTimer) return;
   lastFileSnapshot = snapshotAgentFiles(agentsDir);
   mkdirSync(agentsDir, { recursive: true });
-  const poll = (error: unknown) => {
-    reportHandled(error, 'desktop/src/main/libs/agent-store/sync:2');
+  const poll = () => {
     pollTimer ??= setInterval(() => void maybeSyncAgentFiles(), intervalMs).unref();
+  };
+  if (process.platform === 'linux') return poll();
+  const pollInstead = (error: unknown) => {
+    reportHandled(error, 'desktop/src/main/libs/agent-store/sync:2');
+    poll();
   };
   try {
     agentWatcher = watch(agentsDir, { recursive: true }, (_event, path) => noticeChange(path));
-    agentWatcher.on('error', poll);
+    agentWatcher.on('error', pollInstead);
     agentWatcher.unref();
   } catch (error) {
-    poll(error);
+    pollInstead(error);
   }
 }
 

@@ -17,6 +17,8 @@ export function resolveTemplatesBase(): string | null {
     process.env.CORVESSA_REMOTE_CLIENT_CWD,
     process.cwd(),
     dirname(process.cwd()),
+    // A link starts the application from wherever the desktop happens to be.
+    app.appFolder,
   ];
   const found = candidates.find((folder) => folder && existsSync(join(folder, 'templates', 'agent')));
   return found ? join(found, 'templates') : null;

@@ -1,3 +1,4 @@
+export { bodyText } from './body-text';
 export * from './chat';
 export * from './conversations';
 export {
