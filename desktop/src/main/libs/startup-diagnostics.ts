@@ -77,6 +77,7 @@ function watchEscapingErrors(): void {
     const details = safeErrorDetails(error);
     reportDiagnostic('main_process_error', details);
     fileLog.error('[main] Uncaught error', details);
+    console.warn('[main] Uncaught error:', error);
   };
   process.on('uncaughtException', reportAndGoOn);
   process.on('unhandledRejection', reportAndGoOn);

@@ -2,13 +2,14 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 const { files, keychain } = vi.hoisted(() => ({
   files: new Map<string, Record<string, unknown>>(),
-  keychain: { available: true, refuses: false },
+  keychain: { available: true, refuses: false, answered: Promise.resolve() },
 }));
 
 vi.mock('../../../platform', () => ({
   secureStorage: {
     isAvailable: async () => keychain.available,
     encrypt: async (text: string) => {
+      await keychain.answered;
       if (keychain.refuses) throw new Error('access denied');
       return Buffer.from(text).reverse();
     },
@@ -62,7 +63,7 @@ beforeEach(async () => {
   vi.stubGlobal('fetch', service);
   for (const level of ['info', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => undefined);
   files.clear();
-  Object.assign(keychain, { available: true, refuses: false });
+  Object.assign(keychain, { available: true, refuses: false, answered: Promise.resolve() });
   service.mockReset().mockRejectedValue(new TypeError('fetch failed'));
   await start();
 });
@@ -195,6 +196,20 @@ test('another account signs in only after the clean-up for the first', async () 
   expect(log).toEqual(['session-updated login', 'clean ann account_switch', 'session-updated login']);
   expect(await auth.getToken()).toBe(bob);
   expect(await auth.currentUserId()).toBe('bob');
+});
+
+test('while the keychain waits for the user, the token is not that of the account before', async () => {
+  await auth.setSession(token('ann'), 'refresh-1', 'login');
+  let answer = () => {};
+  keychain.answered = new Promise((resolve) => {
+    answer = resolve;
+  });
+  const bob = token('bob');
+  const signedIn = auth.setSession(bob, 'refresh-b', 'login');
+  await vi.waitFor(async () => expect(await auth.currentUserId()).toBe('bob'));
+  expect(await auth.getToken()).toBe(bob);
+  answer();
+  await signedIn;
 });
 
 test('a failed clean-up keeps the tokens locked away until one succeeds', async () => {

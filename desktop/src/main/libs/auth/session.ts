@@ -264,13 +264,18 @@ async function storeSession(accessToken: string, refreshToken: string, reason: S
   const before = await loadAuthState();
   if (overtaken()) return false;
   const state: AuthState = { ...before, accessToken, refreshToken, lastUserId: next };
+  // Writing may wait for the user to open the keychain: from here on token and local data are the same user's.
   cachedAuthState = state;
+  cachedToken = null;
   try {
     await writeAuthState(state);
   } catch (error) {
     reportHandled(error, 'desktop/src/main/libs/auth/session:6');
     if (!isRefresh) {
-      if (cachedAuthState === state) cachedAuthState = before;
+      if (cachedAuthState === state) {
+        cachedAuthState = before;
+        cachedToken = null;
+      }
       throw error;
     }
     // The old refresh token is spent: the new pair must serve this run even where it cannot be written.
