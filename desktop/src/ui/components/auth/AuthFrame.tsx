@@ -39,6 +39,6 @@ export const AuthFrame = ({ children, onBack, footer, className }: AuthFrameProp
     <div className={mergeClassNames('mb-auto flex w-full max-w-88 animate-rise flex-col items-center', className)}>
       {children}
     </div>
-    <div className="mt-6 h-4 text-xs text-ink-500">{footer}</div>
+    {footer && <div className="mt-6 text-xs text-ink-500">{footer}</div>}
   </main>
 );

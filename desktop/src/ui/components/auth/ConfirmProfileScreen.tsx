@@ -33,7 +33,7 @@ export function ConfirmProfileScreen() {
         }
       />
       <AvatarChoice name={displayName} />
-      <AuthForm onSubmit={() => completeOnboarding({ display_name: displayName, username })}>
+      <AuthForm onSubmit={() => completeOnboarding({ display_name: displayName, username })} busy={saving}>
         <div className="flex flex-col gap-1.5">
           <FieldLabel htmlFor={ids.displayName}>Display name</FieldLabel>
           <Input

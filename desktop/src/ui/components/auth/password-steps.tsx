@@ -15,7 +15,7 @@ export function PasswordStep({ flow }: StepProps) {
   return (
     <>
       <AuthHeading title="Continue with password" subtitle={flow.email.trim()} />
-      <AuthForm onSubmit={flow.submitPassword}>
+      <AuthForm onSubmit={flow.submitPassword} busy={flow.busy}>
         <PasswordField
           label="Password"
           value={flow.password}
@@ -46,7 +46,7 @@ export function ResetRequestStep({ flow }: StepProps) {
   return (
     <>
       <AuthHeading title="Reset password" subtitle="Enter your email and we’ll send a verification code." />
-      <AuthForm onSubmit={flow.requestResetCode}>
+      <AuthForm onSubmit={flow.requestResetCode} busy={flow.busy}>
         <EmailField email={flow.email} setEmail={(email) => flow.change({ email })} busy={flow.busy} autoFocus />
         <AuthMessage error={flow.error} notice={flow.notice} />
         <AuthPrimaryButton
@@ -70,7 +70,7 @@ export function ResetCodeStep({ flow }: StepProps) {
   return (
     <>
       <AuthHeading title="Check your inbox" subtitle={subtitle} />
-      <AuthForm onSubmit={flow.submitResetCode}>
+      <AuthForm onSubmit={flow.submitResetCode} busy={flow.busy}>
         <VerificationCodeInput value={flow.code} onChange={(code) => flow.change({ code })} busy={flow.busy} />
         <AuthMessage error={flow.error} notice={flow.notice} />
         <AuthPrimaryButton label="Continue" busy={flow.busy} />
@@ -84,7 +84,7 @@ export function ResetPasswordStep({ flow }: StepProps) {
   return (
     <>
       <AuthHeading title="Set a new password" subtitle="Use at least 8 characters." />
-      <AuthForm onSubmit={flow.submitNewPassword}>
+      <AuthForm onSubmit={flow.submitNewPassword} busy={flow.busy}>
         <PasswordField
           label="New password"
           value={flow.newPassword}

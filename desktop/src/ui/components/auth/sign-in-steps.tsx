@@ -17,7 +17,7 @@ export function EmailStep({ flow }: { flow: SignInFlow }) {
   return (
     <>
       <AuthHeading title="Log in or sign up" />
-      <AuthForm onSubmit={() => flow.sendLoginCode()}>
+      <AuthForm onSubmit={() => flow.sendLoginCode()} busy={flow.busy}>
         <AuthProviderButton
           icon={<GoogleIcon />}
           label="Continue with Google"
@@ -56,7 +56,7 @@ export function CodeStep({ flow }: { flow: SignInFlow }) {
   return (
     <>
       <AuthHeading title="Check your inbox" subtitle={subtitle} />
-      <AuthForm onSubmit={flow.submitCode}>
+      <AuthForm onSubmit={flow.submitCode} busy={flow.busy}>
         <VerificationCodeInput value={flow.code} onChange={(code) => flow.change({ code })} busy={flow.busy} />
         <AuthMessage error={flow.error} notice={flow.notice} />
         <AuthPrimaryButton label="Continue" busy={flow.busy} />

@@ -1,0 +1,58 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { overrideBridge } from '../../services/desktop-bridge';
+import {
+  AVATAR_BLOB_CACHE_LIMIT,
+  avatarBlobUrlCache,
+  loadAvatarObjectUrl,
+  rememberAvatarBlobUrl,
+} from './avatar-cache';
+import { avatarInitials, classifyAvatarUrl } from './avatar-source';
+import { mergeClassNames } from './mergeClassNames';
+
+const revoked = vi.spyOn(URL, 'revokeObjectURL').mockImplementation(() => {});
+
+beforeEach(() => revoked.mockClear());
+afterEach(() => avatarBlobUrlCache.clear());
+
+test.each([
+  ['', 'none', null, null],
+  ['/api/agents/ada/avatar?v=3', 'protected', null, 'protected:/api/agents/ada/avatar?v=3'],
+  ['https://elsewhere.example/a2a/@ben/main/avatar?v=3', 'protected', null, 'protected:/a2a/@ben/main/avatar?v=3'],
+  ['/api/agents/ada/extra/avatar', 'raw', '/api/agents/ada/extra/avatar', null],
+  ['https://p.example/a.png', 'public', 'https://p.example/a.png', 'public:https://p.example/a.png'],
+  ['https://p.example/a.png#face', 'raw', 'https://p.example/a.png#face', null],
+  ['data:image/png;base64,AA==', 'raw', 'data:image/png;base64,AA==', null],
+])('the avatar address "%s" is %s', (url, kind, displayUrl, cacheKey) => {
+  expect(classifyAvatarUrl(url)).toEqual({ kind, displayUrl, cacheKey });
+});
+
+test('pictures are fetched once, and the least recently used one is released', async () => {
+  const fetch = vi.fn(async () => ({ status: 200, statusText: '', headers: {}, body: 'x' }));
+  const restore = overrideBridge({ api: { fetch } });
+  const key = 'protected:/api/agents/ada/avatar';
+  const [first, second] = await Promise.all([
+    loadAvatarObjectUrl('protected', key, null),
+    loadAvatarObjectUrl('protected', key, null),
+  ]);
+  expect(second).toBe(first);
+  expect(fetch).toHaveBeenCalledTimes(1);
+  restore();
+
+  expect(rememberAvatarBlobUrl(key, 'blob:late')).toBe(first);
+  expect(revoked).toHaveBeenLastCalledWith('blob:late');
+  for (let index = 1; index < AVATAR_BLOB_CACHE_LIMIT; index += 1) rememberAvatarBlobUrl(`${index}`, `blob:${index}`);
+  await loadAvatarObjectUrl('protected', key, null);
+  rememberAvatarBlobUrl('new', 'blob:new');
+  expect(revoked).toHaveBeenLastCalledWith('blob:1');
+  expect(avatarBlobUrlCache.has(key)).toBe(true);
+});
+
+test('initials', () => {
+  expect(['  ada  lovelace king ', 'main', ' '].map(avatarInitials)).toEqual(['AL', 'M', '?']);
+});
+
+test('of two classes for one property the later one stays; a text size is no text colour', () => {
+  expect(mergeClassNames('rounded-full text-reading', { 'p-2': false }, ['text-ink-500', 'rounded-[9px]'])).toBe(
+    'text-reading text-ink-500 rounded-[9px]',
+  );
+});
