@@ -1,0 +1,2 @@
+export { ToolCard, type ToolCardProps, ToolUseCard } from './ToolCard';
+export { useToolData } from './useToolData';
