@@ -1,0 +1,2 @@
+export { clampVisualDepth, DEPTH_INDENT_PX, DepthIndent, MAX_VISUAL_DEPTH, traceDepth } from './depth';
+export { NoticeCard } from './NoticeCard';
