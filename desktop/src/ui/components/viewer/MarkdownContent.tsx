@@ -1,3 +1,13 @@
+import { memo, useMemo } from 'react';
+import Markdown from 'react-markdown';
+import { mergeClassNames } from '../shared/mergeClassNames';
+import { elements } from './markdown/elements';
+import './markdown/markdown.css';
+import { pipeline } from './markdown/pipeline';
+import { type MarkdownBlock, splitBlocks } from './markdown/split-blocks';
+
+export { isLocalPathText } from './markdown/elements';
+
 export interface MarkdownContentProps {
   /** Any value; shown as its text. */
   text: unknown;
@@ -10,9 +20,26 @@ export interface MarkdownContentProps {
 }
 
 /** Text from agents and documents, drawn as what its Markdown means. */
-export function MarkdownContent({ text }: MarkdownContentProps) {
-  return <div>{String(text ?? '')}</div>;
-}
+export const MarkdownContent = memo(function MarkdownContent(props: MarkdownContentProps) {
+  const { text, compact = false, flatCode = false, inverted = false } = props;
+  const source = String(text ?? '');
+  const blocks = useMemo(() => splitBlocks(source), [source]);
+  if (!source) return null;
+  return (
+    <div className={mergeClassNames('markdown', { compact, inverted, 'flat-code': flatCode })}>
+      {blocks.map((block, index) => (
+        <Block key={index} {...block} />
+      ))}
+    </div>
+  );
+});
 
-/** An absolute path or one from the home folder, as agents write them into their text. */
-export const isLocalPathText = (text: string): boolean => /^[/~]\S+$/.test(text);
+/** Is read again only when its own text has changed. */
+const Block = memo(function Block({ source, continues }: MarkdownBlock) {
+  const content = (
+    <Markdown {...pipeline} components={elements}>
+      {source}
+    </Markdown>
+  );
+  return continues ? <div className={`code-piece continues-${continues}`}>{content}</div> : content;
+});

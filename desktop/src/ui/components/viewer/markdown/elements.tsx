@@ -1,0 +1,63 @@
+import type { ComponentProps, MouseEvent, ReactNode } from 'react';
+import type { Components, ExtraProps } from 'react-markdown';
+import { usePanelStore } from '../../../store/usePanelStore';
+import { Tooltip } from '../../shared/Tooltip';
+import { isNetworkPath, linkTarget } from './link-target';
+
+/** An absolute path or one from the home folder, as agents write them into their text. */
+export const isLocalPathText = (text: string): boolean => /^[/~]\S+$/.test(text);
+
+/** A link that never leads the page away, whatever button it is pressed with. */
+function OutsideLink({ target, ...rest }: ComponentProps<'a'> & { target: string }) {
+  const open = (event: MouseEvent) => {
+    event.preventDefault();
+    void usePanelStore.getState().openExternal(target);
+  };
+  const openWithMiddleButton = (event: MouseEvent) => event.button === 1 && open(event);
+  return <a {...rest} href={target} draggable={false} onClick={open} onAuxClick={openWithMiddleButton} />;
+}
+
+/** Leads to a place in the same text, such as a footnote. */
+function InnerLink({ href, ...rest }: ComponentProps<'a'> & { href: string }) {
+  const show = (event: MouseEvent<HTMLElement>) => {
+    event.preventDefault();
+    const name = CSS.escape(`user-content-${decodeURI(href.slice(1))}`);
+    const place = event.currentTarget.closest('.markdown')?.querySelector(`#${name}`);
+    place?.scrollIntoView({ block: 'center' });
+  };
+  return <a {...rest} href={href} draggable={false} onClick={show} onAuxClick={(event) => event.preventDefault()} />;
+}
+
+function Link({ node, href, ...rest }: ComponentProps<'a'> & ExtraProps) {
+  if (href?.startsWith('#')) return <InnerLink {...rest} href={href} />;
+  const target = linkTarget(href);
+  return target ? <OutsideLink {...rest} target={target} /> : <span>{rest.children}</span>;
+}
+
+const plainText = (children: ReactNode): string =>
+  Array.isArray(children) ? children.map(plainText).join('') : typeof children === 'string' ? children : '';
+
+function Code({ className, children }: ComponentProps<'code'>) {
+  const text = plainText(children);
+  if (/(^|\s)language-\w/.test(className ?? '') || text.includes('\n')) {
+    return <code className={className}>{children}</code>;
+  }
+  if (!isLocalPathText(text) || isNetworkPath(text)) return <code className="inline-code">{children}</code>;
+  return (
+    <Tooltip text="Open in system editor">
+      <OutsideLink target={text}>
+        <code className="inline-code">{children}</code>
+      </OutsideLink>
+    </Tooltip>
+  );
+}
+
+/** A wide table scrolls in its own box. */
+const Table = ({ node, ...rest }: ComponentProps<'table'> & ExtraProps) => (
+  // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reachable with the keyboard
+  <div className="table-box" tabIndex={0}>
+    <table {...rest} />
+  </div>
+);
+
+export const elements: Components = { a: Link, code: Code, table: Table };

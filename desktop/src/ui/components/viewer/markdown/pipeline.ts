@@ -1,0 +1,25 @@
+import type { Options } from 'react-markdown';
+import rehypeHighlight from 'rehype-highlight';
+import rehypeRaw from 'rehype-raw';
+import rehypeSanitize, { defaultSchema } from 'rehype-sanitize';
+import remarkGfm from 'remark-gfm';
+
+// A drive letter reads like the scheme of an address.
+const driveLetters = [...'abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ'];
+
+/** Markup alone gets through: no styles, frames, forms, scripts or event handlers. */
+const allowed: typeof defaultSchema = {
+  ...defaultSchema,
+  protocols: { ...defaultSchema.protocols, href: ['http', 'https', 'mailto', 'file', ...driveLetters] },
+};
+
+// Made once: it sets up every language that it knows.
+const highlight = rehypeHighlight();
+
+/** Raw HTML becomes elements, these are cleaned, and only then does highlighting add its own. */
+export const pipeline: Options = {
+  remarkPlugins: [remarkGfm],
+  rehypePlugins: [rehypeRaw, [rehypeSanitize, allowed], () => highlight],
+  // Addresses have been checked by then; the usual second check drops local paths.
+  urlTransform: (address) => address,
+};

@@ -1,0 +1,128 @@
+/**
+ * Cuts a Markdown text between its top-level blocks, each of which means the same alone as in the whole. While an
+ * answer grows only its last block changes, so only that one is read again.
+ *
+ * Where a cut could change the meaning (lists, indented text, open HTML elements) there is none.
+ */
+
+export interface MarkdownBlock {
+  source: string;
+  /** Long code comes in pieces that are drawn as one: this one goes on after, or before, its neighbour. */
+  continues?: 'down' | 'both' | 'up';
+}
+
+const FENCE = /^ {0,3}(`{3,}(?=[^`]*$)|~{3,})/;
+const LIST_ITEM = /^(?:[-*+]|\d{1,9}[.)])(?:\s|$)/;
+const FOOTNOTE = /^ {0,3}\[\^[^\]]+\]:/m;
+const DEFINITION = /^ {0,3}\[([^\]]+)\]:\s*\S/;
+const TAG = /<(\/?)([a-z][a-z\d-]*)(?=[\s/>]|$)[^>]*?(\/?)(?:>|$)/gi;
+const VOID_TAGS = new Set('area br col embed hr img input link meta source track wbr'.split(' '));
+
+export function splitBlocks(text: string): MarkdownBlock[] {
+  // Footnotes are numbered through the whole text.
+  if (FOOTNOTE.test(text)) return [{ source: text }];
+  const blocks: MarkdownBlock[] = [];
+  const definitions = new Map<string, string>();
+  let start = 0;
+  let fence = '';
+  let fenceHasOwnBlock = false;
+  let openTags = 0;
+  let inComment = false;
+  let hasList = false;
+  let mayCut = false;
+
+  const cutAt = (end: number) => {
+    const source = text.slice(start, end);
+    if (source.trim()) blocks.push(...(fenceHasOwnBlock ? splitCode(source) : [{ source }]));
+    start = end;
+    hasList = false;
+    fenceHasOwnBlock = false;
+  };
+
+  for (let at = 0, next: number; at < text.length; at = next) {
+    const lineEnd = text.indexOf('\n', at);
+    next = lineEnd < 0 ? text.length : lineEnd + 1;
+    const line = text.slice(at, lineEnd < 0 ? next : lineEnd);
+
+    if (fence) {
+      const mark = line.trim();
+      if (mark.startsWith(fence) && mark === fence[0]!.repeat(mark.length)) {
+        fence = '';
+        mayCut = true;
+      }
+      continue;
+    }
+    if (!line.trim()) {
+      mayCut = true;
+      continue;
+    }
+    const isInHtml = openTags > 0 || inComment;
+    const isIndented = line[0] === ' ' || line[0] === '\t';
+    const [, opening] = FENCE.exec(line) ?? [];
+    if (!isInHtml && !isIndented && (opening || (mayCut && !(hasList && LIST_ITEM.test(line))))) cutAt(at);
+    mayCut = false;
+
+    if (opening && !(hasList && isIndented)) {
+      fence = opening;
+      fenceHasOwnBlock = at === start;
+      continue;
+    }
+    hasList ||= LIST_ITEM.test(line);
+    if (isInHtml || /^ {0,3}<[a-z!/]/i.test(line)) {
+      inComment = inComment ? !line.includes('-->') : /<!--(?!.*-->)/.test(line);
+      openTags = Math.max(0, openTags + tagBalance(line));
+    }
+    const [definition, label] = DEFINITION.exec(line) ?? [];
+    if (definition) definitions.set(label!.toLowerCase(), line);
+  }
+  cutAt(text.length);
+  return definitions.size ? blocks.map((block) => withDefinitions(block, definitions)) : blocks;
+}
+
+function tagBalance(line: string): number {
+  let balance = 0;
+  for (const [, closing, name, selfClosing] of line.matchAll(TAG)) {
+    if (!selfClosing && !VOID_TAGS.has(name!.toLowerCase())) balance += closing ? -1 : 1;
+  }
+  return balance;
+}
+
+/** Link targets that are given elsewhere in the text, often at its end, go with the blocks that name them. */
+function withDefinitions(block: MarkdownBlock, definitions: ReadonlyMap<string, string>): MarkdownBlock {
+  const { source } = block;
+  if (!source.includes('[') || block.continues || FENCE.test(source)) return block;
+  const lower = source.toLowerCase();
+  const named = [...definitions].filter(([label, line]) => lower.includes(`[${label}]`) && !source.includes(line));
+  return named.length ? { source: `${source}\n\n${named.map(([, line]) => line).join('\n')}` } : block;
+}
+
+const CODE_PIECE = { fewestLines: 60, mostLines: 160, mostCharacters: 12_000 };
+
+/** Cuts long code, best where something new begins: after an empty line, at the left edge. */
+function splitCode(source: string): MarkdownBlock[] {
+  if (source.length < CODE_PIECE.mostCharacters && source.split('\n').length <= CODE_PIECE.mostLines) {
+    return [{ source }];
+  }
+  const lines = source.trimEnd().split('\n');
+  const first = lines.shift()!;
+  const fence = FENCE.exec(first)![1]!;
+  if (lines.at(-1)?.trim().startsWith(fence)) lines.pop();
+
+  const pieces: string[][] = [[]];
+  let characters = 0;
+  for (const [index, line] of lines.entries()) {
+    const piece = pieces.at(-1)!;
+    const isGoodPlace = piece.length >= CODE_PIECE.fewestLines && !lines[index - 1]?.trim() && /^\S/.test(line);
+    if (isGoodPlace || piece.length >= CODE_PIECE.mostLines || characters > CODE_PIECE.mostCharacters) {
+      pieces.push([]);
+      characters = 0;
+    }
+    pieces.at(-1)!.push(line);
+    characters += line.length;
+  }
+  if (pieces.length === 1) return [{ source }];
+  return pieces.map((piece, index) => ({
+    source: [first, ...piece, fence].join('\n'),
+    continues: index === 0 ? 'down' : index === pieces.length - 1 ? 'up' : 'both',
+  }));
+}
