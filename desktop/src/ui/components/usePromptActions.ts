@@ -57,8 +57,9 @@ export async function sendPrompt(
 
 function continueSession(sendEvent: SendEvent, sessionId: string, item: QueuedPrompt, actionId: string): boolean {
   const store = useAppStore.getState();
-  if (!store.sessions[sessionId]) return false;
-  store.setQueuedPrompt(sessionId, item);
+  const session = store.sessions[sessionId];
+  if (!session) return false;
+  store.setQueuedPrompt(sessionId, isSessionActive(session.status) ? { ...item, sentBehindTurn: true } : item);
   const { id: queueItemId, content: prompt, resources } = item;
   sendEvent({ type: 'session.continue', payload: { sessionId, prompt, queueItemId, resources, actionId } });
   return true;

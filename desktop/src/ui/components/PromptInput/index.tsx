@@ -1,10 +1,178 @@
+import { ArrowUp, Paperclip, Square } from 'lucide-react';
+import { type KeyboardEvent, useCallback, useLayoutEffect, useRef } from 'react';
 import type { ClientEvent } from '../../../shared/types';
+import { isSubmitEnterKey } from '../../lib/keys';
+import { useAppStore } from '../../store/useAppStore';
+import { Button } from '../shared/Button';
+import { MessageBox } from '../shared/MessageBox';
+import { mergeClassNames } from '../shared/mergeClassNames';
+import { Tooltip } from '../shared/Tooltip';
+import { usePromptActions } from '../usePromptActions';
+import { WorkspacePickerPopover } from '../WorkspacePickerPopover';
+import { AttachmentChips } from './AttachmentChips';
+import { PermissionModeMenu } from './PermissionModeMenu';
+import { pastedFiles } from './pasted-files';
+import { getPermissionModeOption } from './permission-modes';
+import { QueuedPrompts } from './QueuedPrompts';
+import { takeFocus } from './take-focus';
+import { useFileDrop } from './useFileDrop';
+import { usePermissionMode } from './usePermissionMode';
+import { NO_THREAD_TEXT, usePromptAttachments } from './usePromptAttachments';
 
 export interface PromptInputProps {
   sendEvent: (event: ClientEvent) => void;
 }
 
 /** The composer under the transcript of an open session. */
-export function PromptInput(_props: PromptInputProps) {
-  return null;
+export function PromptInput({ sendEvent }: PromptInputProps) {
+  const activeSessionId = useAppStore((state) => state.activeSessionId);
+  const { prompt, setPrompt, isRunning, handleSend, handleStop } = usePromptActions(sendEvent);
+  const { attachments, add, remove, takeUploaded } = usePromptAttachments();
+  const { mode, isPending, choose, chooseNext } = usePermissionMode(sendEvent);
+  const { isDraggedOver, dropHandlers } = useFileDrop(activeSessionId !== null, add);
+  const field = useRef<HTMLTextAreaElement>(null);
+  const picker = useRef<HTMLInputElement>(null);
+  const focusField = useCallback(() => field.current?.focus(), []);
+  const canSend = prompt.trim() !== '' || attachments.some(({ status }) => status === 'uploaded');
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each session that opens is to be written to.
+  useLayoutEffect(() => takeFocus(field.current), [activeSessionId]);
+
+  const send = async () => {
+    const files = takeUploaded();
+    if (files && (await handleSend(files.resources))) remove(files.ids);
+  };
+
+  const onEnter = (event: KeyboardEvent) => {
+    if (!isSubmitEnterKey(event)) return;
+    event.preventDefault();
+    // A key held down too long must not stop what it has just begun.
+    if (event.repeat) return;
+    if (canSend) void send();
+    else if (isRunning) handleStop();
+  };
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.code !== 'KeyM' || !event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return;
+    event.preventDefault();
+    chooseNext();
+  };
+
+  const removeChip = useCallback(
+    (id: string) => {
+      remove([id]);
+      focusField();
+    },
+    [remove, focusField],
+  );
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: a key of the whole composer, each control has its own way.
+    <div className="mx-auto w-full max-w-[50rem] px-4 pb-4" onKeyDown={onKeyDown}>
+      <QueuedPrompts onFocusLost={focusField} />
+      <fieldset
+        aria-label="Message"
+        {...dropHandlers}
+        className={mergeClassNames(
+          'min-w-0 rounded-2xl border border-line-strong bg-raised transition-colors focus-within:border-ink-400',
+          isDraggedOver && 'border-accent bg-accent/5 focus-within:border-accent',
+        )}
+      >
+        {isDraggedOver && (
+          <p role="status" className="px-3 pt-2.5 text-sm font-medium text-accent">
+            Drop files to attach them to this thread
+          </p>
+        )}
+        <AttachmentChips attachments={attachments} onRemove={removeChip} />
+        <textarea
+          ref={field}
+          aria-label="Message to the agent"
+          placeholder="Describe what you want the agent to handle..."
+          rows={1}
+          value={prompt}
+          onChange={(event) => setPrompt(event.target.value)}
+          onKeyDown={onEnter}
+          onPaste={(event) => {
+            const files = pastedFiles(event.clipboardData);
+            if (files.length === 0) return;
+            event.preventDefault();
+            void add(files);
+          }}
+          className="mt-2.5 mb-1 block field-sizing-content max-h-[78px] min-h-[26px] w-full resize-none bg-transparent px-3.5 text-reading leading-[26px] text-ink-900 outline-none"
+        />
+        <input
+          ref={picker}
+          type="file"
+          multiple
+          hidden
+          onChange={(event) => {
+            void add([...(event.target.files ?? [])]);
+            event.target.value = '';
+            focusField();
+          }}
+        />
+        <div className="flex items-center gap-0.5 p-2 pt-0.5">
+          <Tooltip text="Add attachment">
+            <Button
+              variant="ghost-tint"
+              size="icon"
+              aria-label="Attach files"
+              onClick={() =>
+                activeSessionId ? picker.current?.click() : useAppStore.getState().setGlobalError(NO_THREAD_TEXT)
+              }
+            >
+              <Paperclip size={15} aria-hidden="true" />
+            </Button>
+          </Tooltip>
+          {activeSessionId && <WorkspacePickerPopover activeSessionId={activeSessionId} isRunning={isRunning} />}
+          <PermissionModeMenu mode={mode} isPending={isPending} onChoose={choose} />
+          <span role="status" className="sr-only">
+            {getPermissionModeOption(mode).label}
+          </span>
+          <span className="flex-1" />
+          {isRunning && (
+            <Button
+              variant="ghost-tint"
+              size="icon"
+              aria-label="Stop session"
+              onClick={() => {
+                handleStop();
+                focusField();
+              }}
+            >
+              <Square size={12} fill="currentColor" aria-hidden="true" />
+            </Button>
+          )}
+          <Tooltip
+            text={
+              <>
+                Send (Enter)
+                <br />
+                New line (Shift+Enter)
+              </>
+            }
+          >
+            <Button
+              variant="brand"
+              size="icon"
+              aria-label="Send prompt"
+              className="ml-1 rounded-lg disabled:bg-ink-900/10 disabled:text-ink-500 disabled:opacity-100"
+              disabled={!canSend}
+              onClick={() => {
+                void send();
+                focusField();
+              }}
+            >
+              <ArrowUp size={16} aria-hidden="true" />
+            </Button>
+          </Tooltip>
+        </div>
+      </fieldset>
+      {mode === 'dontAsk' && (
+        <MessageBox tone="warning" className="mt-2 text-sm">
+          Unapproved actions will be denied automatically. Use this only after your allow rules are already configured.
+        </MessageBox>
+      )}
+    </div>
+  );
 }

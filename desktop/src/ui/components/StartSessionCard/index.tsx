@@ -1,4 +1,24 @@
-import type { WorkspaceListEntry } from '../../../shared/types';
+import { Folder as FolderIcon, Monitor, SendHorizontal } from 'lucide-react';
+import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react';
+import { reportHandled } from '../../../shared/report-handled';
+import type { AgentRecord, WorkspaceListEntry } from '../../../shared/types';
+import { errorText } from '../../lib/error-text';
+import { formatMachineLabel, machineIdFromWorkspaceId } from '../../lib/format';
+import { isSubmitEnterKey } from '../../lib/keys';
+import { desktopBridge } from '../../services/desktop-bridge';
+import { useAgentsStore } from '../../store/useAgentsStore';
+import { useAppStore } from '../../store/useAppStore';
+import { takeFocus } from '../PromptInput/take-focus';
+import { AgentAvatar } from '../shared/AgentAvatar';
+import { Button } from '../shared/Button';
+import { MenuCheckItem, MenuItem } from '../shared/Menu';
+import { MessageBox } from '../shared/MessageBox';
+import { Spinner } from '../shared/Spinner';
+import { useLocalMachine } from '../WorkspacePickerPopover/useLocalMachine';
+import { ChoiceMenu, ChoiceNote } from './ChoiceMenu';
+import { listComputers, listFolders } from './start-targets';
+import { useRecentFolders } from './useRecentFolders';
+import { useStartDefaults } from './useStartDefaults';
 
 export interface StartSessionCardProps {
   cwd: string;
@@ -13,7 +33,170 @@ export interface StartSessionCardProps {
   onStart: () => void;
 }
 
+const agentName = ({ card, slug }: AgentRecord) => card.name || slug;
+
 /** The card that begins a session: what to do, with which agent, and where. */
-export function StartSessionCard(_props: StartSessionCardProps) {
-  return null;
+export function StartSessionCard(props: StartSessionCardProps) {
+  const { cwd, prompt, agentSlug, pendingStart, workspaces } = props;
+  const { onStartTargetChange, onPromptChange, onAgentSlugChange, onStart } = props;
+  const workspaceId = useAppStore((state) => state.draftWorkspaceId);
+  const field = useRef<HTMLTextAreaElement>(null);
+  const local = useLocalMachine();
+  const recentFolders = useRecentFolders();
+  const [chosenMachineId, setChosenMachineId] = useState<string | null>(null);
+
+  const computers = useMemo(() => listComputers(workspaces, local), [workspaces, local]);
+  const folderMachineId = workspaceId ? machineIdFromWorkspaceId(workspaceId) : cwd && local.id;
+  const machineId = chosenMachineId ?? (folderMachineId || ownOrFirst(computers, local.id));
+  const isLocal = !machineId || machineId === local.id;
+  const foldersOf = (id: string | undefined) =>
+    listFolders(workspaces, id, !id || id === local.id ? (recentFolders ?? []) : []);
+  const folders = foldersOf(machineId);
+
+  const { agents, error: agentsError, loading, loadAgents } = useAgentsStore();
+  const agent = agents.find(({ slug }) => slug === agentSlug);
+  useEffect(() => void loadAgents(), [loadAgents]);
+  useEffect(() => takeFocus(field.current), []);
+  useStartDefaults({
+    agentSlug,
+    cwd,
+    localFolders: isLocal && recentFolders ? folders : null,
+    onAgentSlugChange,
+    onStartTargetChange,
+  });
+
+  /** A folder of one computer means nothing on another. */
+  const chooseComputer = (id: string) => {
+    setChosenMachineId(id);
+    if (!cwd || id === machineId) return;
+    const same = foldersOf(id).find(({ path }) => path === cwd);
+    onStartTargetChange(same?.path ?? '', same?.workspaceId ?? null);
+  };
+
+  const browse = async () => {
+    try {
+      const path = await desktopBridge()?.selectDirectory?.();
+      if (path) onStartTargetChange(path, null);
+    } catch (error) {
+      reportHandled(error, 'desktop/src/ui/components/StartSessionCard:3');
+      useAppStore.getState().setGlobalError(errorText(error, 'The folder could not be chosen.'));
+    }
+  };
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (!isSubmitEnterKey(event)) return;
+    event.preventDefault();
+    if (!event.repeat && !pendingStart && prompt.trim()) onStart();
+  };
+
+  const canStart = !pendingStart && [cwd, prompt, agentSlug].every((value) => value.trim() !== '');
+  const machineLabel =
+    computers.find((computer) => computer.machineId === machineId)?.label ??
+    (machineId ? formatMachineLabel(machineId) : 'local');
+
+  return (
+    <div className="w-full">
+      <fieldset
+        aria-label="New session"
+        className="min-w-0 rounded-2xl border border-line-strong bg-raised text-left transition-colors focus-within:border-ink-400"
+      >
+        <textarea
+          ref={field}
+          aria-label="What the agent should do"
+          placeholder="Describe what you want the agent to handle..."
+          rows={3}
+          value={prompt}
+          onChange={(event) => onPromptChange(event.target.value)}
+          onKeyDown={onKeyDown}
+          className="mt-3 block field-sizing-content max-h-60 min-h-[66px] w-full resize-none bg-transparent px-4 text-reading text-ink-900 outline-none"
+        />
+        <div className="flex items-center gap-0.5 p-2">
+          <ChoiceMenu
+            icon={<Monitor size={14} aria-hidden="true" />}
+            label={machineLabel}
+            title="Choose computer"
+            text="Pick where Kavu should run the session. Only machines with a connected desktop app are listed here."
+            footer={<ChoiceNote>Open Kavu on another device to access projects there.</ChoiceNote>}
+          >
+            {computers.length === 0 && (
+              <MenuCheckItem checked={!machineId} onCheckedChange={() => undefined}>
+                local
+              </MenuCheckItem>
+            )}
+            {computers.map(({ machineId: id, label }) => (
+              <MenuCheckItem key={id} checked={id === machineId} onCheckedChange={() => chooseComputer(id)}>
+                {label}
+              </MenuCheckItem>
+            ))}
+          </ChoiceMenu>
+          <ChoiceMenu
+            icon={<FolderIcon size={14} aria-hidden="true" />}
+            label={cwd || 'Select Project Folder'}
+            title="Choose folder"
+            text="Select the project folder for this session on the selected computer."
+            footer={
+              isLocal ? (
+                <MenuItem onSelect={() => void browse()}>Browse...</MenuItem>
+              ) : (
+                <ChoiceNote>Other folders can be chosen on that computer.</ChoiceNote>
+              )
+            }
+          >
+            {folders.length === 0 && <ChoiceNote>No recent project folders</ChoiceNote>}
+            {folders.map(({ path, workspaceId: id }) => (
+              <MenuCheckItem key={path} checked={path === cwd} onCheckedChange={() => onStartTargetChange(path, id)}>
+                <span title={path}>{path}</span>
+              </MenuCheckItem>
+            ))}
+          </ChoiceMenu>
+          <ChoiceMenu
+            icon={<AgentAvatar size={16} avatarUrl={agent?.card.avatar_url} name={agent && agentName(agent)} />}
+            label={agent ? agentName(agent) : 'Select Agent'}
+            title="Choose agent"
+            text="Select the agent profile that will manage this session."
+            footer={<ChoiceNote>Configure more agents in the Agents tab.</ChoiceNote>}
+          >
+            {agents.length === 0 && <ChoiceNote>No agents available</ChoiceNote>}
+            {agents.map((entry) => (
+              <MenuCheckItem
+                key={entry.slug}
+                checked={entry.slug === agentSlug}
+                onCheckedChange={() => onAgentSlugChange(entry.slug)}
+              >
+                {agentName(entry)}
+              </MenuCheckItem>
+            ))}
+          </ChoiceMenu>
+          <span className="flex-1" />
+          <Button
+            variant="brand"
+            size="sm"
+            aria-label="Send"
+            className="ml-1 rounded-lg disabled:bg-ink-900/10 disabled:text-ink-500 disabled:opacity-100"
+            disabled={!canStart}
+            onClick={onStart}
+          >
+            Start
+            {pendingStart ? <Spinner size={13} /> : <SendHorizontal size={13} aria-hidden="true" />}
+          </Button>
+        </div>
+      </fieldset>
+      {agentsError && agents.length === 0 && (
+        <MessageBox
+          tone="error"
+          className="mt-2 text-left"
+          action={
+            <Button variant="link" size="none" disabled={loading} onClick={() => void loadAgents(true)}>
+              Try again
+            </Button>
+          }
+        >
+          Your agents could not be loaded: {agentsError}
+        </MessageBox>
+      )}
+    </div>
+  );
 }
+
+const ownOrFirst = (computers: { machineId: string }[], ownId: string): string | undefined =>
+  (computers.find(({ machineId }) => machineId === ownId) ?? computers[0])?.machineId;

@@ -18,6 +18,8 @@ export interface QueuedPrompt {
   source: 'user_message';
   /** The back end has accepted it into its queue. */
   confirmed: boolean;
+  /** A turn was running when it was sent, so it waits. */
+  sentBehindTurn?: boolean;
   resources?: PromptResource[];
 }
 

@@ -1,4 +1,13 @@
 import type { ClientEvent } from '../../../../shared/types';
+import { useAppStore } from '../../../store/useAppStore';
+import { PromptInput } from '../../PromptInput';
+import { Notice } from './EmptyTranscript';
+import { GlobalErrorLine } from './GlobalErrorLine';
+import { RunFailedBanner } from './RunFailedBanner';
+import { StartView } from './StartView';
+import { Transcript } from './Transcript';
+import { WorkingLine } from './WorkingLine';
+import './conversation-panel.css';
 
 export interface ConversationPanelProps {
   sendEvent: (event: ClientEvent) => void;
@@ -7,6 +16,44 @@ export interface ConversationPanelProps {
 }
 
 /** The main view of the conversations tab: a session's transcript with its composer, or the start of a new one. */
-export function ConversationPanel(_props: ConversationPanelProps) {
-  return <section aria-label="Conversation" className="min-w-0 flex-1" />;
+export function ConversationPanel({ sendEvent, startCardKey = 'new-task' }: ConversationPanelProps) {
+  const sessionId = useAppStore(({ activeSessionId, sessions }) => sessions[activeSessionId ?? '']?.id);
+  const isStartShown = useAppStore((state) => state.sessionsLoaded && (!sessionId || state.showStartModal));
+  const isUnavailable = useAppStore(({ sessions }) => sessions[sessionId ?? '']?.unavailable ?? false);
+
+  // What stands beside the conversation is a second child of this row.
+  return (
+    <div className="flex min-w-0 flex-1">
+      <section aria-label="Conversation" className="flex min-w-0 flex-1 flex-col">
+        {sessionId && <RunFailedBanner key={sessionId} sessionId={sessionId} />}
+        {isStartShown ? (
+          <StartView sendEvent={sendEvent} startCardKey={startCardKey} />
+        ) : isUnavailable && sessionId ? (
+          <Unavailable sessionId={sessionId} />
+        ) : (
+          <>
+            <Transcript key={sessionId ?? 'no-session'} sessionId={sessionId ?? ''} sendEvent={sendEvent} />
+            <div className="relative shrink-0">
+              <WorkingLine sessionId={sessionId ?? ''} />
+              <div className="mx-auto max-w-[50rem] px-4">
+                <GlobalErrorLine className="mb-2" />
+              </div>
+              <PromptInput sendEvent={sendEvent} />
+            </div>
+          </>
+        )}
+      </section>
+    </div>
+  );
+}
+
+function Unavailable({ sessionId }: { sessionId: string }) {
+  const message = useAppStore(({ sessions }) => sessions[sessionId]?.unavailableMessage);
+  return (
+    <div className="min-h-0 flex-1 overflow-y-auto">
+      <Notice title="Conversation unavailable">
+        {message || 'This conversation can no longer be loaded from the server.'}
+      </Notice>
+    </div>
+  );
 }

@@ -1,0 +1,51 @@
+import { X } from 'lucide-react';
+import { memo } from 'react';
+import { formatFileSize } from '../../lib/format';
+import { Button } from '../shared/Button';
+import { mergeClassNames } from '../shared/mergeClassNames';
+import { Spinner } from '../shared/Spinner';
+import { PromptAttachmentIcon } from './PromptAttachmentIcon';
+import type { PromptAttachment } from './usePromptAttachments';
+
+interface AttachmentChipsProps {
+  attachments: PromptAttachment[];
+  onRemove: (id: string) => void;
+}
+
+export const AttachmentChips = memo(function AttachmentChips({ attachments, onRemove }: AttachmentChipsProps) {
+  if (attachments.length === 0) return null;
+  return (
+    <ul aria-label="Attachments" className="flex max-h-28 flex-wrap gap-1.5 overflow-y-auto px-3 pt-3">
+      {attachments.map(({ id, name, size, status, error }) => (
+        <li
+          key={id}
+          className={mergeClassNames(
+            'flex h-7 max-w-full min-w-0 animate-appear items-center gap-1.5 rounded-lg bg-ink-900/5 pr-1 pl-2 text-sm text-ink-600',
+            status === 'error' && 'bg-error/9 text-error',
+          )}
+        >
+          {status === 'uploading' ? <Spinner size={13} /> : <PromptAttachmentIcon name={name} />}
+          <span className="max-w-52 min-w-0 truncate font-medium" title={name}>
+            {name}
+          </span>
+          <span className="shrink-0 opacity-80">{formatFileSize(size)}</span>
+          {status === 'uploading' && <span className="sr-only">Uploading</span>}
+          {error && (
+            <span role="alert" className="min-w-0 truncate" title={error}>
+              {error}
+            </span>
+          )}
+          <Button
+            variant="ghost-icon"
+            size="none"
+            className="size-5 text-current"
+            aria-label={`Remove ${name}`}
+            onClick={() => onRemove(id)}
+          >
+            <X size={12} aria-hidden="true" />
+          </Button>
+        </li>
+      ))}
+    </ul>
+  );
+});

@@ -1,0 +1,16 @@
+import type { SessionState } from '../../store/useAppStore';
+import { normalizeMessage } from '../conversation/transcript';
+import { waitingPrompts, withoutWaitingPrompts } from './waiting-prompts';
+
+/** Prompts wait behind a turn that has failed. */
+export function isRetryOffered(session: Pick<SessionState, 'queuedPrompts' | 'messages'> | undefined): boolean {
+  const waiting = waitingPrompts(session);
+  if (!session || waiting.length === 0) return false;
+  const { messages } = session;
+  const shown = withoutWaitingPrompts(messages, waiting);
+  for (let index = shown.length - 1; index >= 0; index -= 1) {
+    const event = normalizeMessage(shown[index]!);
+    if (event) return event.kind === 'error';
+  }
+  return false;
+}

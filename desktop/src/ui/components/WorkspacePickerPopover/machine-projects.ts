@@ -1,0 +1,34 @@
+import { USER_ROOT_WORKSPACE_SUFFIX } from '../../../shared/constants';
+import type { WorkspaceListEntry } from '../../../shared/types';
+import { formatMachineLabel, machineIdFromWorkspaceId } from '../../lib/format';
+
+export interface MachineProjects {
+  machineId: string;
+  machineName: string;
+  machineLabel: string;
+  /** What may still be added. */
+  workspaces: WorkspaceListEntry[];
+}
+
+/** The known projects that a conversation lacks, by computer. A computer without any is listed too: a folder on it can be added. */
+export function groupProjects(known: WorkspaceListEntry[], linkedIds: ReadonlySet<string>): MachineProjects[] {
+  const groups = new Map<string, MachineProjects>();
+  const groupOf = ({ workspaceId, machine }: WorkspaceListEntry): MachineProjects => {
+    const machineId = machineIdFromWorkspaceId(workspaceId);
+    const machineName = machine || machineId;
+    const group = groups.get(machineId) ?? {
+      machineId,
+      machineName,
+      machineLabel: formatMachineLabel(machineName),
+      workspaces: [],
+    };
+    groups.set(machineId, group);
+    return group;
+  };
+  const isCandidate = ({ workspaceId }: WorkspaceListEntry) =>
+    !linkedIds.has(workspaceId) && !workspaceId.endsWith(`/${USER_ROOT_WORKSPACE_SUFFIX}`);
+
+  for (const workspace of known.filter(isCandidate)) groupOf(workspace).workspaces.push(workspace);
+  for (const workspace of known) if (machineIdFromWorkspaceId(workspace.workspaceId)) groupOf(workspace);
+  return [...groups.values()];
+}

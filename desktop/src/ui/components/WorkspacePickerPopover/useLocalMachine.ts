@@ -1,0 +1,52 @@
+import { useEffect, useState } from 'react';
+import { reportHandled } from '../../../shared/report-handled';
+import { desktopBridge } from '../../services/desktop-bridge';
+
+export interface LocalMachine {
+  /** Empty while it isn't known. */
+  id: string;
+  name: string;
+}
+
+const UNKNOWN: LocalMachine = { id: '', name: '' };
+let known = UNKNOWN;
+
+/** This computer, as workspaces name it. */
+export function useLocalMachine(): LocalMachine {
+  const [machine, setMachine] = useState(known);
+  useEffect(() => {
+    if (known.id && known.name) return;
+    let isShown = true;
+    void askForMachine().then((answer) => {
+      known = answer;
+      if (isShown) setMachine(answer);
+    });
+    return () => {
+      isShown = false;
+    };
+  }, []);
+  return machine;
+}
+
+async function askForMachine(): Promise<LocalMachine> {
+  const bridge = desktopBridge();
+  const ask = (question: Promise<string> | undefined, tag: string, warning: string) =>
+    Promise.resolve(question ?? '').catch((error: unknown) => {
+      reportHandled(error, tag);
+      console.warn(warning, error);
+      return '';
+    });
+  const [id, name] = await Promise.all([
+    ask(
+      bridge?.getMachineId?.(),
+      'desktop/src/ui/components/WorkspacePickerPopover:3',
+      '[workspace-picker] getMachineId failed, Browse will be unavailable:',
+    ),
+    ask(
+      bridge?.getMachineName?.(),
+      'desktop/src/ui/components/WorkspacePickerPopover:4',
+      '[workspace-picker] getMachineName failed, local machine label may be stale:',
+    ),
+  ]);
+  return { id, name };
+}

@@ -1,0 +1,83 @@
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { DESKTOP_HISTORY_PAGE_SIZE } from '../../../../shared/constants';
+import type { SessionMessage } from '../../../../shared/types';
+import { desktopBridge } from '../../../services/desktop-bridge';
+import { isLocalPromptPlaceholder, useAppStore } from '../../../store/useAppStore';
+import { type ReadingPlace, readingPlace, returnToPlace } from './reading-place';
+import { BOTTOM_PIN_THRESHOLD_PX, TranscriptScroll } from './transcript-scroll';
+
+interface TranscriptScrollInput {
+  sessionId: string;
+  messages: readonly SessionMessage[];
+  isRunning: boolean;
+  isHistoryLoading: boolean;
+  scroller: RefObject<HTMLDivElement | null>;
+  content: RefObject<HTMLDivElement | null>;
+}
+
+/** Keeps one session's transcript in its place and asks for older pages as the reader comes to them. */
+export function useTranscriptScroll(input: TranscriptScrollInput) {
+  const { sessionId, messages, isRunning, isHistoryLoading, scroller, content } = input;
+  const [scroll] = useState(() => new TranscriptScroll(() => scroller.current));
+  const place = useRef<ReadingPlace | null>(null);
+  const running = useRef(isRunning);
+  running.current = isRunning;
+
+  const askForOlder = useCallback(() => {
+    if (!scroller.current || !requestOlderPage(sessionId)) return;
+    scroll.awaitsOlderPage = true;
+    place.current = readingPlace(scroller.current);
+  }, [sessionId, scroll, scroller]);
+
+  /** A view that doesn't scroll would never reach its older pages. One that failed waits for the reader. */
+  const fillView = useCallback(() => {
+    const view = scroller.current;
+    if (!view || view.scrollHeight - view.clientHeight > BOTTOM_PIN_THRESHOLD_PX) return;
+    if (!useAppStore.getState().sessions[sessionId]?.historyError) askForOlder();
+  }, [sessionId, askForOlder, scroller]);
+
+  useLayoutEffect(() => {
+    if (place.current && !isHistoryLoading) {
+      if (scroller.current) returnToPlace(scroller.current, place.current);
+      place.current = null;
+    }
+    const last = messages.at(-1);
+    const isOwnPrompt = last?.type === 'user_prompt' && isLocalPromptPlaceholder(last.uuid);
+    scroll.onMessages({ count: messages.length, isRunning: running.current, isOwnPrompt, isHistoryLoading });
+    fillView();
+  }, [messages, isHistoryLoading, scroll, scroller, fillView]);
+
+  useEffect(() => {
+    const observer = new ResizeObserver((entries) => {
+      if (entries.some(({ target }) => target === scroller.current)) scroll.pinNow();
+      scroll.onResize(running.current);
+      fillView();
+    });
+    for (const { current } of [scroller, content]) if (current) observer.observe(current);
+    return () => {
+      observer.disconnect();
+      scroll.dispose();
+    };
+  }, [scroll, scroller, content, fillView]);
+
+  const onScroll = useCallback(() => {
+    const isNearTop = scroll.onScroll();
+    if (place.current && scroller.current) place.current = readingPlace(scroller.current);
+    if (isNearTop) askForOlder();
+  }, [scroll, scroller, askForOlder]);
+
+  return { scroll, onScroll, askForOlder };
+}
+
+/** False where there is no older page, or one is on its way. */
+function requestOlderPage(sessionId: string): boolean {
+  const { sessions, setHistoryLoading } = useAppStore.getState();
+  const { hydrated, historyLoading, hasMoreHistory, nextBeforeSeq } = sessions[sessionId] ?? {};
+  if (!hydrated || historyLoading || !hasMoreHistory || nextBeforeSeq == null) return false;
+  setHistoryLoading(sessionId, true);
+  desktopBridge()?.sendClientEvent?.({
+    type: 'session.history',
+    payload: { sessionId, beforeSeq: nextBeforeSeq, limit: DESKTOP_HISTORY_PAGE_SIZE },
+  });
+  return true;
+}
