@@ -1,3 +1,10 @@
+import { type CSSProperties, useId, useLayoutEffect, useRef, useState } from 'react';
+import { Button } from './Button';
+import { mergeClassNames } from './mergeClassNames';
+
+const USUAL_LINE_HEIGHT_PX = 23.2;
+const FADE_HEIGHT_PX = 32;
+
 export interface CollapsibleTextProps {
   text: string;
   className?: string;
@@ -6,6 +13,53 @@ export interface CollapsibleTextProps {
 }
 
 /** Text that shows its first lines, and the rest on demand. */
-export function CollapsibleText({ text, className }: CollapsibleTextProps) {
-  return <div className={className}>{text}</div>;
+export function CollapsibleText({ text, className, buttonClassName, maxLines = 5 }: CollapsibleTextProps) {
+  const element = useRef<HTMLDivElement>(null);
+  const [isExpanded, setExpanded] = useState(false);
+  /** The height of the lines that are shown, where there are more. */
+  const [limit, setLimit] = useState<number | null>(null);
+  const textId = useId();
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another text has another height
+  useLayoutEffect(() => {
+    const measure = () => {
+      if (!element.current) return;
+      const lineHeight = Number.parseFloat(getComputedStyle(element.current).lineHeight) || USUAL_LINE_HEIGHT_PX;
+      const height = Math.ceil(lineHeight * maxLines);
+      setLimit(element.current.scrollHeight > height + 1 ? height : null);
+    };
+    measure();
+    if (typeof ResizeObserver === 'undefined' || !element.current) return;
+    const observer = new ResizeObserver(measure);
+    observer.observe(element.current);
+    return () => observer.disconnect();
+  }, [text, maxLines]);
+
+  const cut: CSSProperties | undefined =
+    limit !== null && !isExpanded
+      ? {
+          maxHeight: limit,
+          overflow: 'hidden',
+          maskImage: `linear-gradient(to bottom, black calc(100% - ${FADE_HEIGHT_PX}px), transparent)`,
+        }
+      : undefined;
+  return (
+    <>
+      <div ref={element} id={textId} className={className} style={cut}>
+        {text}
+      </div>
+      {limit !== null && (
+        <Button
+          variant="text"
+          size="none"
+          aria-expanded={isExpanded}
+          aria-controls={textId}
+          onClick={() => setExpanded(!isExpanded)}
+          className={mergeClassNames('text-sm', buttonClassName)}
+        >
+          {isExpanded ? 'Show less' : 'Show all'}
+        </Button>
+      )}
+    </>
+  );
 }

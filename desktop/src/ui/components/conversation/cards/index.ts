@@ -1,2 +1,9 @@
+export { AssistantTextBlock } from './AssistantTextBlock';
+export { CHANNEL_LABELS, channelLabel } from './channels';
+export { classifyErrorText, ERROR_CLASSIFICATIONS } from './classify-error';
 export { clampVisualDepth, DEPTH_INDENT_PX, DepthIndent, MAX_VISUAL_DEPTH, traceDepth } from './depth';
+export { ErrorEventCard } from './ErrorCard';
 export { NoticeCard } from './NoticeCard';
+export { type AttachmentResource, openAttachment, resolveAttachmentUrl } from './open-attachment';
+export { ResourceChip, ResourceTypeIcon } from './ResourceChip';
+export { UserMessageBubble } from './UserMessageBubble';

@@ -1,0 +1,55 @@
+import { File, FileImage, FileText, FileVideo, type LucideIcon } from 'lucide-react';
+import { reportHandled } from '../../../../shared/report-handled';
+import type { PromptResource } from '../../../../shared/types';
+import { fileBaseName, fileExtension, formatFileSize } from '../../../lib/format';
+import { Button } from '../../shared/Button';
+import { mergeClassNames } from '../../shared/mergeClassNames';
+import { Tooltip } from '../../shared/Tooltip';
+import { openAttachment } from './open-attachment';
+
+const icons: readonly [LucideIcon, string][] = [
+  [FileImage, 'png jpg jpeg gif webp svg heic'],
+  [FileVideo, 'mp4 mov avi m4v webm mkv'],
+  [FileText, 'pdf doc docx txt md rtf xls xlsx csv ppt pptx key'],
+];
+
+export function ResourceTypeIcon({ title }: { title: string }) {
+  const extension = fileExtension(title);
+  const Icon = icons.find(([, extensions]) => extensions.split(' ').includes(extension))?.[0] ?? File;
+  return <Icon size={14} aria-hidden="true" />;
+}
+
+interface ResourceChipProps {
+  resource: PromptResource;
+  /** It stands in a message of someone else, on a light ground. */
+  isInbound: boolean;
+}
+
+/** A file that came with a message. */
+export function ResourceChip({ resource, isInbound }: ResourceChipProps) {
+  const { uri, size } = resource;
+  const title = resource.title || fileBaseName(uri);
+  const open = () =>
+    openAttachment({ uri, title }).catch((error: unknown) => {
+      reportHandled(error, 'desktop/src/ui/components/EventCard:327');
+      console.error('Failed to open attachment', error);
+    });
+  return (
+    <Tooltip text={<span className="wrap-anywhere">{uri}</span>}>
+      <Button
+        variant="ghost-tint"
+        size="sm"
+        aria-label={`Open ${title}`}
+        onClick={open}
+        className={mergeClassNames(
+          'max-w-full px-2 font-normal',
+          isInbound ? 'bg-ink-900/5 text-ink-700' : 'bg-white/15 text-white hover:bg-white/25 hover:text-white',
+        )}
+      >
+        <ResourceTypeIcon title={title} />
+        <span className="max-w-[220px] truncate">{title}</span>
+        {typeof size === 'number' && <span className="opacity-75">{formatFileSize(size)}</span>}
+      </Button>
+    </Tooltip>
+  );
+}
