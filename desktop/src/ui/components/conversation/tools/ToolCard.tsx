@@ -27,16 +27,13 @@ export interface ToolCardProps {
 
 const NO_ITEMS: ToolDataItem[] = [];
 
-function statusLine(
-  { name, input }: ToolCardProps,
-  isAwaiting: boolean,
-  status: ToolDataEntry['status'] | undefined,
-): string | undefined {
-  if (isAwaiting) return 'Waiting for approval';
-  if (status === 'interrupted') return 'Interrupted';
-  if (status === 'error') return 'Failed';
-  const description = name === 'Bash' && textMember(input ?? undefined, 'description');
-  return description ? truncateText(onOneLine(description), 120) : undefined;
+/** How far the call is; without anything to tell, what a command is for. */
+function statusLine(props: ToolCardProps, isAwaiting: boolean, status: ToolDataEntry['status'] | undefined) {
+  if (isAwaiting) return { state: 'Waiting for approval' };
+  if (status === 'interrupted') return { state: 'Interrupted' };
+  if (status === 'error') return { state: 'Failed' };
+  const description = props.name === 'Bash' && textMember(props.input ?? undefined, 'description');
+  return { description: description ? truncateText(onOneLine(description), 120) : undefined };
 }
 
 /** One tool call: what it does, how far it is and what came of it. A line until the user opens it. */
@@ -66,6 +63,7 @@ export function ToolUseCard(props: ToolCardProps) {
   const path = name === 'Read' || name === 'Edit' ? textMember(input ?? undefined, 'path') : undefined;
   const about = path ?? summary;
   const result = items.find((item) => item.type === 'result');
+  const line = statusLine(props, isAwaiting, status);
   const Icon = toolIcon(name);
   return (
     <DepthIndent visualDepth={clampVisualDepth(traceDepth(tcIdTrace))}>
@@ -74,7 +72,7 @@ export function ToolUseCard(props: ToolCardProps) {
         toggle={hasBody ? { isOpen, bodyId, onToggle: () => setOpen(!isOpen) } : undefined}
       >
         <Icon size={14} className="shrink-0 text-ink-400" aria-hidden="true" />
-        <span className="min-w-0 shrink truncate">
+        <span className={mergeClassNames('truncate', line.description ? 'max-w-3/5 shrink-0' : 'min-w-0')}>
           <span className={mergeClassNames('font-medium', isRunning ? 'text-ink-800' : 'text-ink-600')}>{title}</span>
           {path ? (
             <>
@@ -85,7 +83,10 @@ export function ToolUseCard(props: ToolCardProps) {
             summary && ` (${summary})`
           )}
         </span>
-        <StatusText text={statusLine(props, isAwaiting, status)} isFailed={status === 'error'} />
+        {line.state && (
+          <span className={mergeClassNames('shrink-0 text-sm', status === 'error' && 'text-error')}>{line.state}</span>
+        )}
+        {line.description && <span className="min-w-0 flex-1 truncate text-sm">{line.description}</span>}
         <span className="ml-auto flex shrink-0 items-center gap-1 pl-2">
           <span className="flex size-3.5 items-center">
             {isRunning && (
@@ -111,13 +112,6 @@ export function ToolUseCard(props: ToolCardProps) {
 }
 
 export { ToolUseCard as ToolCard };
-
-const StatusText = ({ text, isFailed }: { text: string | undefined; isFailed: boolean }) =>
-  text && (
-    <span className={mergeClassNames('min-w-0 shrink-2 truncate text-sm', isFailed ? 'text-error' : 'text-ink-500')}>
-      {text}
-    </span>
-  );
 
 interface HeaderProps {
   label: string;
