@@ -2,10 +2,10 @@ import { File, FileImage, FileText, FileVideo, type LucideIcon } from 'lucide-re
 import { reportHandled } from '../../../../shared/report-handled';
 import type { PromptResource } from '../../../../shared/types';
 import { fileBaseName, fileExtension, formatFileSize } from '../../../lib/format';
+import { openAttachment } from '../../../services/open-attachment';
 import { Button } from '../../shared/Button';
 import { mergeClassNames } from '../../shared/mergeClassNames';
 import { Tooltip } from '../../shared/Tooltip';
-import { openAttachment } from './open-attachment';
 
 const icons: readonly [LucideIcon, string][] = [
   [FileImage, 'png jpg jpeg gif webp svg heic'],

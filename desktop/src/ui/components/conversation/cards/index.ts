@@ -4,6 +4,5 @@ export { classifyErrorText, ERROR_CLASSIFICATIONS } from './classify-error';
 export { clampVisualDepth, DEPTH_INDENT_PX, DepthIndent, MAX_VISUAL_DEPTH, traceDepth } from './depth';
 export { ErrorEventCard } from './ErrorCard';
 export { NoticeCard } from './NoticeCard';
-export { type AttachmentResource, openAttachment, resolveAttachmentUrl } from './open-attachment';
 export { ResourceChip, ResourceTypeIcon } from './ResourceChip';
 export { UserMessageBubble } from './UserMessageBubble';

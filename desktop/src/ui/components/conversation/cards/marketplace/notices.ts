@@ -1,5 +1,7 @@
 /** Notices of the marketplace that arrive as messages: what they announce is in the message's metadata. */
-import { asRecord, formatMoney, parseTaskTerms, type TaskTerms } from './task-terms';
+import { parseTaskTerms, type TaskTerms } from '../../../../../shared/task-terms';
+import { asPlainObject } from '../../../../../shared/values';
+import { formatMoney } from './format-money';
 
 export interface OfferCardInfo {
   /** The offer has been accepted. */
@@ -44,10 +46,10 @@ const deadlineText = (deadline: string): string | null =>
   });
 
 export function parseOfferCard({ metadata }: Notice): OfferCardInfo | null {
-  const notice = asRecord(metadata);
+  const notice = asPlainObject(metadata);
   if (notice?.action !== 'offer' || !['made', 'accepted'].includes(String(notice.state))) return null;
   const link = versionLink(notice.marketplace_task_ref, /^task:\/\/([^/]+)\/version\/([1-9]\d*)$/);
-  const terms = asRecord(asRecord(notice.marketplace_task_snapshot)?.task);
+  const terms = asPlainObject(asPlainObject(notice.marketplace_task_snapshot)?.task);
   const dealId = typeof notice.deal_id === 'string' ? notice.deal_id.trim() : '';
   if (!link || !terms || !dealId) return null;
   if ((notice.marketplace_task_id ?? link.id) !== link.id) return null;
@@ -66,7 +68,7 @@ export function parseOfferCard({ metadata }: Notice): OfferCardInfo | null {
 }
 
 export function parseDeliveryCard({ metadata }: Notice): DeliveryCardInfo | null {
-  const notice = asRecord(metadata);
+  const notice = asPlainObject(metadata);
   if (notice?.action !== 'work' || notice.state !== 'delivered') return null;
   const link = versionLink(notice.contract_ref, /^deal:\/\/([^/]+)\/contract\/([1-9]\d*)$/);
   if (!link || (notice.deal_id ?? link.id) !== link.id) return null;

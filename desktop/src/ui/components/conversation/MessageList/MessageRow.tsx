@@ -1,0 +1,81 @@
+import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import type { SessionMessage } from '../../../../shared/types';
+import { mergeClassNames } from '../../shared/mergeClassNames';
+import { normalizeMessage } from '../transcript';
+import { EventCard, type EventCardProps } from './EventCard';
+import { estimateMessageHeight } from './estimate-height';
+
+const ARRIVAL_MS = 400;
+/** The browser's word that it has begun to lay out a row, well before the row comes into sight. */
+const NEAR = 'contentvisibilityautostatechange';
+const tellsNearness = typeof document !== 'undefined' && `on${NEAR}` in document.documentElement;
+
+interface MessageCardProps extends Omit<EventCardProps, 'event'> {
+  message: SessionMessage;
+  isLast: boolean;
+  isRunning: boolean;
+}
+
+export const MemoizedEventCard = memo(function MemoizedEventCard({
+  message,
+  isLast,
+  isRunning,
+  ...rest
+}: MessageCardProps) {
+  const event = normalizeMessage(message);
+  return event && <EventCard event={event} {...rest} />;
+});
+
+interface MessageRowProps extends MessageCardProps {
+  messageKey: string;
+  /** It came while the list was being looked at. */
+  isNew: boolean;
+  /** Its card is wanted at once; all others wait until they come near. */
+  isNear: boolean;
+}
+
+/** One message in its place. What is far away costs a line of layout and nothing more. */
+export const MessageRow = memo(function MessageRow({ messageKey, isNew, isNear, ...card }: MessageRowProps) {
+  const row = useRef<HTMLDivElement>(null);
+  const [isArriving, setArriving] = useState(isNew);
+  const [isDrawn, setDrawn] = useState(isNear || !tellsNearness);
+  const height = estimateMessageHeight(card.message);
+
+  useEffect(() => {
+    if (!isArriving) return;
+    const timer = setTimeout(() => setArriving(false), ARRIVAL_MS);
+    return () => clearTimeout(timer);
+  }, [isArriving]);
+
+  useLayoutEffect(() => {
+    const element = row.current;
+    if (isDrawn || !element) return;
+    const draw = (event: Event) => {
+      if (!(event as Event & { skipped: boolean }).skipped) setDrawn(true);
+    };
+    element.addEventListener(NEAR, draw);
+    return () => element.removeEventListener(NEAR, draw);
+  }, [isDrawn]);
+
+  return (
+    <div
+      ref={row}
+      data-message-key={messageKey}
+      style={{ contentVisibility: 'auto', containIntrinsicHeight: `auto ${height}px` }}
+      className={mergeClassNames(
+        'space-y-2 px-1 [overflow-clip-margin:6px]',
+        isDrawn && spacing(card.message),
+        isArriving && 'message-arrive-soft animate-rise',
+      )}
+    >
+      {isDrawn ? <MemoizedEventCard {...card} /> : <div style={{ height }} />}
+    </div>
+  );
+});
+
+/** Prompts open a passage, texts breathe, tools stand close together. Rows without a card take no room. */
+function spacing(message: SessionMessage): string {
+  if (message.type === 'user_prompt') return 'not-empty:pt-5 not-empty:pb-3';
+  const isText = message.type === 'assistant' && message.message?.content?.[0]?.type !== 'tool_use';
+  return isText ? 'not-empty:py-2' : 'not-empty:py-0.5';
+}
