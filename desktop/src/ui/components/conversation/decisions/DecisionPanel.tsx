@@ -1,12 +1,87 @@
+/**
+ * One request of a waiting agent, with the ways to answer it. Which card shows it follows from the fields that the
+ * service wrote; what the agent itself put among its arguments is shown, but decides nothing.
+ */
+import { taskApplyAdditionalArgs } from '../../../../shared/task-apply-call';
 import type { PermissionRequest, PermissionResult } from '../../../../shared/types';
+import { isPlainObject, isText } from '../../../../shared/values';
+import { DealPermissionCard } from '../../DealPermissionCard';
+import { parseDealProposal } from '../../DealPermissionCard/deal-proposal';
+import { meansWhatItSays, parseDealPermissionPayload } from '../../DealPermissionCard/deal-review';
+import { ProposalSummary } from '../../DealPermissionCard/ProposalSummary';
+import { SellerInformationNotice } from '../../DealPermissionCard/SellerInformationNotice';
+import { AgentBudgetCard, isAgentDailyBudgetExceeded } from './AgentBudgetCard';
+import { CreditBalanceCard, isCreditBalanceExhausted } from './CreditBalanceCard';
+import { FileEditCard } from './FileEditCard';
+import { PermissionCard } from './PermissionCard';
+import { QuestionsCard } from './QuestionsCard';
+import { readQuestions } from './questions';
+import { describeMcpCallQuestion } from './texts';
 
 export interface DecisionPanelProps {
-  request: PermissionRequest;
+  request: Omit<PermissionRequest, 'sessionId'>;
   /** The answer; the card stays until the request is gone from the store. */
   onSubmit: (result: PermissionResult) => void;
 }
 
-/** One request of a waiting agent, with the ways to answer it. */
-export function DecisionPanel({ request }: DecisionPanelProps) {
-  return <section aria-label={request.toolName} />;
+/** What the user has chosen belongs to one request. */
+export const DecisionPanel = (props: DecisionPanelProps) => <Decision key={props.request.toolUseId} {...props} />;
+
+function Decision({ request, onSubmit }: DecisionPanelProps) {
+  const { toolName, input = {} } = request;
+  const questions = readQuestions(request);
+  const [question] = questions;
+
+  const { deal_review } = isPlainObject(input.tool_input) ? input.tool_input : input;
+  const review = parseDealPermissionPayload(deal_review);
+  if (review && meansWhatItSays(review)) {
+    return (
+      <DealPermissionCard
+        review={review}
+        questionHeader={question?.header || 'Deal permission'}
+        originalInput={input}
+        toolName={toolName}
+        onSubmit={onSubmit}
+      />
+    );
+  }
+
+  const { type, path, unified_diff: diff } = input;
+  if ((type === 'file_edit' || type === 'sensitive_file_edit') && 'unified_diff' in input && isText(path) && path) {
+    return (
+      <FileEditCard
+        request={request}
+        path={path}
+        unifiedDiff={isText(diff) ? diff : ''}
+        question={question}
+        onSubmit={onSubmit}
+      />
+    );
+  }
+  if (isAgentDailyBudgetExceeded(input)) {
+    return <AgentBudgetCard request={request} question={question} onSubmit={onSubmit} />;
+  }
+  if (isCreditBalanceExhausted(input)) return <CreditBalanceCard question={question} onSubmit={onSubmit} />;
+
+  const proposal = parseDealProposal(toolName, input);
+  const sellerInformation = taskApplyAdditionalArgs(toolName, input);
+  const summary = (
+    <>
+      {proposal && <ProposalSummary review={proposal} />}
+      {sellerInformation && <SellerInformationNotice information={sellerInformation} />}
+    </>
+  );
+  if (questions.length === 0) {
+    return <PermissionCard request={request} summary={summary} isCallTold={proposal !== null} onSubmit={onSubmit} />;
+  }
+  const isMcpCall = describeMcpCallQuestion(input, '') !== '';
+  return (
+    <QuestionsCard
+      request={request}
+      questions={questions}
+      summary={summary}
+      isCallTold={proposal !== null || isMcpCall}
+      onSubmit={onSubmit}
+    />
+  );
 }

@@ -1,0 +1,24 @@
+import type { DealProposal } from './deal-proposal';
+
+/** What the agent would offer in the user's name: the money and the date first. */
+export const ProposalSummary = ({ review }: { review: DealProposal }) => (
+  <section aria-label="Proposal" className="flex flex-col gap-2 rounded-lg border border-line px-3 py-2.5">
+    <p className="flex flex-wrap gap-x-6 gap-y-1 text-ink-600">
+      <span>
+        Price <strong className="font-semibold text-ink-900 tabular-nums">{review.price}</strong>
+      </span>
+      <span>
+        Delivery <strong className="font-semibold text-ink-900 tabular-nums">{review.deadline}</strong>
+      </span>
+    </p>
+    <p className="wrap-anywhere whitespace-pre-wrap">{review.message}</p>
+    {review.taskRef && (
+      <details className="text-base text-ink-500">
+        <summary className="w-fit cursor-default rounded-xs hover:text-ink-700">
+          Task reference{review.revision && ` · Revision ${review.revision}`}
+        </summary>
+        <p className="mt-1 font-mono text-sm wrap-anywhere">{review.taskRef}</p>
+      </details>
+    )}
+  </section>
+);

@@ -1,0 +1,59 @@
+import { useEffect, useState } from 'react';
+import { reportHandled } from '../../../shared/report-handled';
+import { type SellerInformationOptions, summarizeSellerInformation } from '../../../shared/seller-information';
+import type { Fields } from '../../../shared/values';
+import { marketplaceClient } from '../../services/marketplace-client';
+
+/** The private details that the agent would hand to the service with its application. */
+export function SellerInformationNotice({ information }: { information: Fields }) {
+  const [options, setOptions] = useState<SellerInformationOptions | 'failed' | null>(null);
+  useEffect(() => {
+    let isShown = true;
+    marketplaceClient
+      .sellerInformationOptions()
+      .then((reply) => {
+        if (!Array.isArray(reply?.countries)) throw new Error('The seller information options are invalid.');
+        if (isShown) setOptions(reply);
+      })
+      .catch((error: unknown) => {
+        reportHandled(error, 'desktop/src/ui/components/DealPermissionCard:1');
+        if (isShown) setOptions('failed');
+      });
+    return () => {
+      isShown = false;
+    };
+  }, []);
+
+  const read = options && options !== 'failed' ? summarizeSellerInformation(information, options) : null;
+  return (
+    <section
+      aria-label="Private seller details"
+      className="flex flex-col gap-1 rounded-lg border border-line px-3 py-2.5"
+    >
+      {read ? (
+        <p className="wrap-anywhere text-ink-900">{read.summary}</p>
+      ) : (
+        <p role="status">
+          {options === 'failed'
+            ? 'Seller detail labels could not be loaded. Review the original parameters below.'
+            : 'Loading seller details...'}
+        </p>
+      )}
+      <p className="text-base text-ink-500">Private · For Kavu checks only, not shared with the buyer.</p>
+      {read?.warning && (
+        <p role="status" className="text-warning">
+          {read.warning}
+        </p>
+      )}
+      {(!read || read.warning) && (
+        <pre
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: without it the keyboard could not scroll the text
+          tabIndex={0}
+          className="mt-1 max-h-40 overflow-y-auto rounded-md bg-ink-900/5 px-2.5 py-1.5 font-mono text-sm/[18px] wrap-anywhere whitespace-pre-wrap -outline-offset-2"
+        >
+          {JSON.stringify(information, null, 2)}
+        </pre>
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,55 @@
+import type { LucideIcon } from 'lucide-react';
+import { type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
+import { giveKeysBack, onDecisionKey, takeKeys } from './focus';
+
+interface DecisionCardProps {
+  title: string;
+  Icon: LucideIcon;
+  children: ReactNode;
+  /** The buttons along the lower edge. */
+  actions?: ReactNode;
+}
+
+/** The sheet that every request is shown on: it is announced, and works from the keyboard. */
+export function DecisionCard({ title, Icon, children, actions }: DecisionCardProps) {
+  const card = useRef<HTMLElement>(null);
+  const titleId = useId();
+  const [announced, setAnnounced] = useState('');
+
+  useLayoutEffect(() => {
+    const element = card.current;
+    return () => {
+      if (element) giveKeysBack(element);
+    };
+  }, []);
+
+  useEffect(() => {
+    if (card.current) takeKeys(card.current);
+  }, []);
+
+  // Assistive technology reads out a change of such a line, not one that is there from the start.
+  useEffect(() => setAnnounced(`The agent waits for your decision: ${title}`), [title]);
+
+  return (
+    <section
+      ref={card}
+      aria-labelledby={titleId}
+      data-decision
+      tabIndex={-1}
+      onKeyDown={onDecisionKey}
+      className="group/decision animate-rise overflow-hidden rounded-2xl border border-line-strong bg-raised text-reading text-ink-800 transition-colors outline-none focus-within:border-accent/60"
+    >
+      <span role="status" className="sr-only">
+        {announced}
+      </span>
+      <div className="flex flex-col gap-3 px-4 pt-3.5 pb-4">
+        <p id={titleId} className="flex items-start gap-2 font-medium wrap-anywhere text-ink-900">
+          <Icon size={16} strokeWidth={1.75} className="mt-[3px] shrink-0 text-accent" aria-hidden="true" />
+          {title}
+        </p>
+        {children}
+      </div>
+      {actions}
+    </section>
+  );
+}

@@ -1,0 +1,23 @@
+import { ShieldQuestionMark } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { AllowOrDeny } from './AllowOrDeny';
+import { DecisionCard } from './DecisionCard';
+import type { DecisionPanelProps } from './DecisionPanel';
+import { OriginalParameters } from './OriginalParameters';
+
+interface PermissionCardProps extends DecisionPanelProps {
+  summary: ReactNode;
+  /** The summary already tells the whole call. */
+  isCallTold: boolean;
+}
+
+/** A tool that may only run when the user says so. */
+export const PermissionCard = ({ request, summary, isCallTold, onSubmit }: PermissionCardProps) => (
+  <DecisionCard title="Permission Request" Icon={ShieldQuestionMark} actions={<AllowOrDeny onSubmit={onSubmit} />}>
+    <p className="wrap-anywhere">
+      Claude wants to use: <span className="font-medium text-ink-900">{request.toolName}</span>
+    </p>
+    {summary}
+    <OriginalParameters request={request} isOpen={!isCallTold} />
+  </DecisionCard>
+);

@@ -1,0 +1,67 @@
+/** How requests read. Values that an agent chose are shown as they are: no markup of theirs takes effect. */
+import { asPlainObject, type Fields, isPlainObject, isText } from '../../../../shared/values';
+import { redactSecrets } from '../../../lib/redact';
+
+export interface TextPiece {
+  text: string;
+  /** Code, to be shown character for character. */
+  isCode: boolean;
+}
+
+const FENCE = /```([\w-]*)\n([\s\S]*?)```/g;
+const MARKDOWN_LANGUAGE = /^(md|markdown)$/i;
+
+/** The text without its fences. What stood between them stays apart, so that a command never turns into markup. */
+export function unwrapCodeFences(text: string): TextPiece[] {
+  const pieces: TextPiece[] = [];
+  const add = (piece: string, isCode: boolean) => {
+    if (piece.trim()) pieces.push({ text: isCode ? piece.trimEnd() : piece.trim(), isCode });
+  };
+  let end = 0;
+  for (const { index, 0: fence, 1: language = '', 2: body = '' } of text.matchAll(FENCE)) {
+    add(text.slice(end, index), false);
+    add(body, !MARKDOWN_LANGUAGE.test(language));
+    end = index + fence.length;
+  }
+  add(text.slice(end), false);
+  return pieces;
+}
+
+/** The card shows the file itself, so its name needn't be said again. */
+export const stripEditFilePreamble = (text: string): string =>
+  text.replace(/^Edit file\?\s*\n\n```[\w-]*\n[\s\S]*?```/m, 'Edit file?').trim();
+
+export const looksLikeMarkdownText = (text: string): boolean => /[*_`#\-\n]/.test(text);
+
+/** Characters that turn the order of what follows, or take no room, are written out. */
+export const showHiddenCharacters = (text: string): string =>
+  text.replace(
+    /[\u00ad\u061c\u200b\u200e\u200f\u202a-\u202e\u2060-\u2069\ufeff]/g,
+    (character) => `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`,
+  );
+
+export function formatInlineArgs(value: unknown): string {
+  if (!isPlainObject(value)) return '';
+  return Object.entries(value)
+    .map(([key, entry]) => `${key}: ${JSON.stringify(entry)}`)
+    .join(', ');
+}
+
+export const formatMicroUsd = (value: unknown): string | undefined =>
+  typeof value === 'number' && Number.isFinite(value) ? `$${(value / 1_000_000).toFixed(2)}` : undefined;
+
+const literal = (value: string): string =>
+  showHiddenCharacters(value)
+    .replace(/\s+/g, ' ')
+    .replace(/[!-/:-@[-`{-~]/g, '\\$&');
+
+/** Puts what would be called in place of the question, as Markdown; any other question stays. */
+export function describeMcpCallQuestion(input: Fields, text: string): string {
+  const { type } = input;
+  if (type !== 'client_mcp_call' && type !== 'mcp_call') return text;
+  const { server, tool, args } = isText(input.tool) ? input : { ...asPlainObject(input.tool_input) };
+  if (!isText(server) || !server || !isText(tool) || !tool) return text;
+  const heading = type === 'mcp_call' ? `Allow MCP call to '${literal(server)}'?` : 'Allow MCP call on your machine?';
+  const shownArgs = literal(formatInlineArgs(redactSecrets(args)));
+  return `${heading}\n\n- **Server:** ${literal(server)}\n- **Tool:** ${literal(tool)} (${shownArgs})`;
+}
