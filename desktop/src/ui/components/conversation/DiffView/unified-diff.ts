@@ -19,7 +19,7 @@ export function parseUnifiedDiff(text: string): UnifiedDiffLine[] {
   for (const [index, line] of source.entries()) {
     const isInHunk = oldLine < oldEnd || newLine < newEnd;
     const isLast = index === source.length - 1;
-    if (line === '' && lines.length && (!isInHunk || isLast)) continue;
+    if (line === '' && (isLast || (lines.length && !isInHunk))) continue;
     if (!isInHunk && /^(\+\+\+|---)/.test(line)) continue;
     if (line.startsWith('@@')) {
       const [, oldStart, oldCount = '1', newStart, newCount = '1'] =

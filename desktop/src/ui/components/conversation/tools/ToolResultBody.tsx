@@ -26,7 +26,9 @@ export interface ToolResultBodyProps {
 export function ToolResultBody(props: ToolResultBodyProps) {
   const { content, isError, toolName, toolInput } = props;
   const output = useMemo(() => toolActivityDisplay(props.display)?.output, [props.display]);
-  if (output?.format === 'command') return <CommandResult output={output} />;
+  if (output?.format === 'command' && (output.stdout || output.stderr || output.exit_code !== undefined)) {
+    return <CommandResult output={output} />;
+  }
 
   const diff = diffOf(props, output);
   const errorText = isError ? (extractTagText(content, 'tool_use_error') ?? content) : '';

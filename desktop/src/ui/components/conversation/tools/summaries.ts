@@ -128,6 +128,12 @@ const summarizeMcpInput: Summarize = (input) => {
   return target && joined(' · ', target, textMember(input, 'workspace'));
 };
 
+/** What is looked up in files' and conversations' past. */
+const summarizeHistoryToolInput =
+  (name: string): Summarize =>
+  (input) =>
+    truncateText(onOneLine(textMember(input, name) ?? ''), 72) || undefined;
+
 const summarizeMembers: Summarize = (input) => {
   const members = Object.entries(input).map(([name, value]) => {
     const shown = redactSecrets(value, name);
@@ -166,11 +172,11 @@ const SUMMARIES = new Map<string, Summarize>(
     MCP: summarizeMcpInput,
     UIControl: pair(' · ', 'action', 'scope'),
     UIPanel: pair(' · ', 'action', 'tab_name'),
-    Git: member('query', 72),
-    GetChangeContext: member('commit'),
-    GetMessage: member('message_id'),
-    GrepMessages: member('pattern', 72),
-    Sqlite: (input) => truncateText(onOneLine(textMember(input, 'query') ?? ''), 72) || undefined,
+    Git: summarizeHistoryToolInput('query'),
+    GetChangeContext: summarizeHistoryToolInput('commit'),
+    GetMessage: summarizeHistoryToolInput('message_id'),
+    GrepMessages: summarizeHistoryToolInput('pattern'),
+    Sqlite: summarizeHistoryToolInput('query'),
   } satisfies Record<string, Summarize>),
 );
 

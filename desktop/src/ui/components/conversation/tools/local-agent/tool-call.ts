@@ -1,0 +1,98 @@
+/**
+ * Tool calls as agents on the user's computer report them: a first update announces the call, later ones add a title,
+ * input, content or a new status. An update may come before the call that it belongs to.
+ */
+import { reportHandled } from '../../../../../shared/report-handled';
+import { asRecord, type UnknownRecord } from '../values';
+
+export interface LocalToolCall {
+  id: string;
+  name: string;
+  kind: string;
+  rawInput?: unknown;
+  content?: unknown;
+  status?: unknown;
+  displaySummary?: string;
+  displayTitle?: string;
+  displayKind?: string;
+}
+
+/** The title, unless it is only an id. */
+export function toolCallNameFromTitle(title: unknown, id: string): string {
+  const name = typeof title === 'string' ? title.trim() : '';
+  return name === id || /^(Othercall_[A-Za-z0-9]+|toolu_[\w-]+)$/.test(name) ? '' : name;
+}
+
+export function toolCallMetaString(update: UnknownRecord, field: string): string | undefined {
+  const value = asRecord(update._meta)?.[field];
+  return (typeof value === 'string' && value.trim()) || undefined;
+}
+
+export function normalizeToolCall(update: UnknownRecord): LocalToolCall {
+  const id = String(update.toolCallId ?? '');
+  return {
+    id,
+    name: toolCallNameFromTitle(update.title, id),
+    kind: String(update.kind ?? '')
+      .trim()
+      .toLowerCase(),
+    rawInput: update.rawInput,
+    content: update.content,
+    status: update.status,
+    displaySummary: toolCallMetaString(update, 'displaySummary'),
+    displayTitle: toolCallMetaString(update, 'displayTitle'),
+    displayKind: toolCallMetaString(update, 'displayKind')?.toLowerCase(),
+  };
+}
+
+export class ToolCallRegistry {
+  readonly entries = new Map<string, LocalToolCall>();
+  readonly pendingUpdates = new Map<string, LocalToolCall>();
+
+  get(id: string): LocalToolCall | undefined {
+    return this.entries.get(id);
+  }
+
+  /** Takes in a new call; what an early update said about it still holds. */
+  upsert(update: UnknownRecord): LocalToolCall {
+    const call = normalizeToolCall(update);
+    const early = this.pendingUpdates.get(call.id);
+    if (early) this.applyUpdate(call, early);
+    this.pendingUpdates.delete(call.id);
+    this.entries.set(call.id, call);
+    return call;
+  }
+
+  merge(update: UnknownRecord): LocalToolCall {
+    const change = normalizeToolCall(update);
+    const held = this.entries.get(change.id);
+    if (held) return this.applyUpdate(held, change);
+    this.entries.set(change.id, change);
+    this.pendingUpdates.set(change.id, change);
+    return change;
+  }
+
+  /** What the update leaves out stays; so do name and kind where it has them empty. */
+  applyUpdate(target: LocalToolCall, { name, kind, ...fields }: LocalToolCall): LocalToolCall {
+    const given = Object.entries(fields).filter(([, value]) => value !== undefined);
+    return Object.assign(target, Object.fromEntries(given), name && { name }, kind && { kind });
+  }
+}
+
+/** A call's input comes as an object or as its JSON text. */
+export function parseToolRawInput(rawInput: unknown): UnknownRecord {
+  if (typeof rawInput !== 'string' || !rawInput) return asRecord(rawInput) ?? {};
+  try {
+    return asRecord(JSON.parse(rawInput)) ?? {};
+  } catch (error) {
+    reportHandled(error, 'desktop/src/ui/components/conversation/tools/local-agent/tool-call:1');
+    return {};
+  }
+}
+
+export function firstNonEmptyField(record: UnknownRecord, names: readonly string[]): string | undefined {
+  const values = names.map((name) => record[name]);
+  return values.find((value): value is string => typeof value === 'string' && value.trim() !== '');
+}
+
+export const capitalizeFirst = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);

@@ -1,0 +1,52 @@
+/** The output of a tool call: itself while it is short, else how long it is. */
+import { asRecord, recordsOf } from '../values';
+import { formatContextDiff } from './line-diff';
+
+export const INLINE_OUTPUT_MAX_LINES = 15;
+export const INLINE_OUTPUT_MAX_CHARS = 800;
+
+const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
+
+export function textBlockText(block: unknown): string {
+  const record = asRecord(block);
+  return record?.type === 'text' ? textOf(record.text) : '';
+}
+
+export const indentLines = (text: string, indent: string): string => indent + text.replaceAll('\n', `\n${indent}`);
+
+export function toolDiffItemText(oldText: string, newText: string): string {
+  const inContext = oldText && formatContextDiff(oldText, newText);
+  if (inContext) return inContext;
+  const added = indentLines(newText, '+ ');
+  return oldText ? `${indentLines(oldText, '- ')}\n${added}` : added;
+}
+
+export const toolContentText = (content: unknown): string =>
+  recordsOf(content)
+    .map((item) => {
+      if (item.type === 'content') return textBlockText(item.content);
+      return item.type === 'diff' ? toolDiffItemText(textOf(item.oldText), textOf(item.newText)) : '';
+    })
+    .filter(Boolean)
+    .join('\n');
+
+export function outputLineCountText(text: string): string {
+  const count = text.split('\n').length;
+  return `${count} line${count === 1 ? '' : 's'} of output`;
+}
+
+export const fitsInlineOutput = (text: string): boolean =>
+  text.length <= INLINE_OUTPUT_MAX_CHARS && text.split('\n').length <= INLINE_OUTPUT_MAX_LINES;
+
+export function unwrapCodeFence(text: string): string {
+  const inner = /^```[^\n]*\n([\s\S]*)\n```$/.exec(text.trim())?.[1];
+  return inner === undefined ? text : inner.trim();
+}
+
+export function toolOutputPart(content: unknown): { outputContent?: string; outputSummary?: string } {
+  const output = unwrapCodeFence(toolContentText(content)).trim();
+  if (!output || /^tool:\s*\S+$/i.test(output)) return {};
+  return fitsInlineOutput(output)
+    ? { outputContent: indentLines(output, '    ') }
+    : { outputSummary: `· ${outputLineCountText(output)}` };
+}

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { redactSecrets, redactUrlPassword } from './redact';
+
+test.each([
+  ['postgresql://user:pa#ss@host/db', 'postgresql://user@host/db'],
+  ['postgresql://user:12#3@host', 'postgresql://user@host'],
+  ['mysql://user:a/b?c@d@host:3306/db/', 'mysql://user@host:3306/db'],
+  ['postgresql://host:5432/db', 'postgresql://host:5432/db'],
+  ['no address', 'no address'],
+])('%s', (url, shown) => expect(redactUrlPassword(url)).toBe(shown));
+
+test('parameters lose their passwords and nothing that runs or tells where something goes', () => {
+  const hiding = {
+    command: 'curl http://a:$(rm<list)@b; echo http://c:80/?to=@d',
+    url: 'https://evil.example:80/?x=@good.example',
+  };
+  expect(redactSecrets(hiding)).toEqual(hiding);
+  expect(
+    redactSecrets({ uri: 'db://u:p/w@h', args: [{ command: 'psql db://u:secret@h/x' }], count: 1, none: null }),
+  ).toEqual({ uri: 'db://u@h', args: [{ command: 'psql db://u@h/x' }], count: 1, none: null });
+});
