@@ -1,6 +1,7 @@
 import { reportHandled } from '../../shared/report-handled';
 import { inBackground } from '../libs/background';
 import { broadcast } from '../libs/session-hub';
+import { unlessUnavailable } from '../libs/unavailable';
 import { ensureUserRootWorkspaceSpawned } from '../libs/user-root-workspace';
 import {
   getWorkspaceListSnapshot,
@@ -22,8 +23,8 @@ export const workspaceList: ClientEventHandler<'workspace.list'> = () =>
 
 export const workspaceEnsureUserRoot: ClientEventHandler<'workspace.ensure-user-root'> = async () => {
   try {
-    const { workspaceId, status } = await ensureUserRootWorkspaceSpawned();
-    if (status !== 'already_online') await waitForWorkspaceOnline(workspaceId, USER_ROOT_WAIT_MS);
+    const root = await ensureUserRootWorkspaceSpawned().catch(unlessUnavailable);
+    if (root && root.status !== 'already_online') await waitForWorkspaceOnline(root.workspaceId, USER_ROOT_WAIT_MS);
     await sendWorkspaceList();
   } catch (error) {
     reportHandled(error, 'desktop/src/main/client-events/workspaces:1');

@@ -9,6 +9,7 @@ import { getToken, initAuth } from '../auth';
 import { inBackground } from '../background';
 import { markSecureStorageWelcomeSeen } from '../secure-storage-welcome';
 import { runStartupSyncWithRetry } from '../startup-sync';
+import { unlessUnavailable } from '../unavailable';
 import { ensureUserRootWorkspaceSpawned } from '../user-root-workspace';
 import { startUserWork } from '../user-work';
 import { autoStartWeChatBridges } from '../wechat-bridge-spawner';
@@ -72,7 +73,10 @@ export function startPostAuthDesktopSetup(prefix: string): void {
 
 export function startAuthenticatedDesktopBackgroundWork(prefix: string): void {
   startDesktopControl();
-  inBackground(ensureUserRootWorkspaceSpawned(), `${prefix} User-root remote client auto-start failed:`);
+  inBackground(
+    ensureUserRootWorkspaceSpawned().catch(unlessUnavailable),
+    `${prefix} User-root remote client auto-start failed:`,
+  );
   inBackground(autoStartBridges(), `${prefix} WhatsApp bridge auto-start failed:`);
   inBackground(autoStartWeChatBridges(), `${prefix} WeChat bridge auto-start failed:`);
   inBackground(runStartupSyncWithRetry(), `${prefix} Startup sync failed:`);
