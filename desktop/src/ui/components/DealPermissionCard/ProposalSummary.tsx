@@ -1,3 +1,4 @@
+import { Disclosure } from '../conversation/decisions/Disclosure';
 import type { DealProposal } from './deal-proposal';
 
 /** What the agent would offer in the user's name: the money and the date first. */
@@ -13,12 +14,9 @@ export const ProposalSummary = ({ review }: { review: DealProposal }) => (
     </p>
     <p className="wrap-anywhere whitespace-pre-wrap">{review.message}</p>
     {review.taskRef && (
-      <details className="text-base text-ink-500">
-        <summary className="w-fit cursor-default rounded-xs hover:text-ink-700">
-          Task reference{review.revision && ` · Revision ${review.revision}`}
-        </summary>
-        <p className="mt-1 font-mono text-sm wrap-anywhere">{review.taskRef}</p>
-      </details>
+      <Disclosure summary={`Task reference${review.revision && ` · Revision ${review.revision}`}`}>
+        <p className="mt-1 pl-4.5 font-mono text-sm wrap-anywhere">{review.taskRef}</p>
+      </Disclosure>
     )}
   </section>
 );

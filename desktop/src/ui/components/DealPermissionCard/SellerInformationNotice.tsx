@@ -3,6 +3,7 @@ import { reportHandled } from '../../../shared/report-handled';
 import { type SellerInformationOptions, summarizeSellerInformation } from '../../../shared/seller-information';
 import type { Fields } from '../../../shared/values';
 import { marketplaceClient } from '../../services/marketplace-client';
+import { Parameters } from '../conversation/decisions/Parameters';
 
 /** The private details that the agent would hand to the service with its application. */
 export function SellerInformationNotice({ information }: { information: Fields }) {
@@ -45,15 +46,7 @@ export function SellerInformationNotice({ information }: { information: Fields }
           {read.warning}
         </p>
       )}
-      {(!read || read.warning) && (
-        <pre
-          // biome-ignore lint/a11y/noNoninteractiveTabindex: without it the keyboard could not scroll the text
-          tabIndex={0}
-          className="mt-1 max-h-40 overflow-y-auto rounded-md bg-ink-900/5 px-2.5 py-1.5 font-mono text-sm/[18px] wrap-anywhere whitespace-pre-wrap -outline-offset-2"
-        >
-          {JSON.stringify(information, null, 2)}
-        </pre>
-      )}
+      {(!read || read.warning) && <Parameters value={information} className="mt-1 max-h-40" />}
     </section>
   );
 }

@@ -2,7 +2,7 @@ import { FileText, Handshake, Paperclip } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { reportHandled } from '../../../shared/report-handled';
 import type { PermissionResult } from '../../../shared/types';
-import { type Fields, isText } from '../../../shared/values';
+import { asPlainObject, type Fields, isText } from '../../../shared/values';
 import { errorText } from '../../lib/error-text';
 import { apiJson } from '../../services/api-client';
 import { openAttachment } from '../../services/open-attachment';
@@ -12,6 +12,8 @@ import { allow, deny } from '../conversation/decisions/answers';
 import { DecisionActionBar } from '../conversation/decisions/DecisionActionBar';
 import { DecisionCard } from '../conversation/decisions/DecisionCard';
 import { OriginalParameters } from '../conversation/decisions/OriginalParameters';
+import { Parameters } from '../conversation/decisions/Parameters';
+import { WantedTool } from '../conversation/decisions/WantedTool';
 import { Button } from '../shared/Button';
 import { TaskTermsView } from '../shared/MarketplaceTaskPreview';
 import type { DealContract, DealDocument, DealPermissionPayload } from './deal-review';
@@ -99,8 +101,7 @@ export function DealPermissionCard(props: DealPermissionCardProps) {
 
   const contractLabel = contract?.filename || contract?.ref || contract?.path;
   const contractDate = formatDecisionDate(contract?.created_at);
-  const call = originalInput.tool_input ?? {};
-  const isMoreThanReview = Object.keys(call).some((name) => name !== 'deal_review');
+  const { deal_review: _, ...call } = asPlainObject(originalInput.tool_input) ?? {};
   return (
     <DecisionCard
       title={review.title}
@@ -122,6 +123,13 @@ export function DealPermissionCard(props: DealPermissionCardProps) {
         />
       }
     >
+      {/* A call that would do more than this step must not hide behind it. */}
+      {Object.keys(call).length > 0 && (
+        <>
+          <WantedTool toolName={toolName} />
+          <Parameters value={call} />
+        </>
+      )}
       <p className="wrap-anywhere whitespace-pre-line">{review.summary}</p>
       {review.task && (
         <div className="rounded-lg border border-line px-3 py-2.5">
@@ -171,7 +179,7 @@ export function DealPermissionCard(props: DealPermissionCardProps) {
           View contract progress →
         </Button>
       )}
-      <OriginalParameters request={{ toolName, input: originalInput }} isOpen={isMoreThanReview} />
+      <OriginalParameters input={originalInput} toolName={toolName} />
     </DecisionCard>
   );
 }

@@ -41,7 +41,12 @@ export function AgentBudgetCard({
           'This agent has reached its daily token limit.'
         )}{' '}
         You can either increase the budget in{' '}
-        <Button variant="link" size="none" className="text-reading" onClick={() => openAgentSettings(slug ?? null)}>
+        <Button
+          variant="link"
+          size="none"
+          className="text-reading font-normal"
+          onClick={() => openAgentSettings(slug ?? null)}
+        >
           Agent Settings
         </Button>
         , or try again after the daily limit resets.

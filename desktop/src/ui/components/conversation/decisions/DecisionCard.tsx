@@ -10,7 +10,10 @@ interface DecisionCardProps {
   actions?: ReactNode;
 }
 
-/** The sheet that every request is shown on: it is announced, and works from the keyboard. */
+/**
+ * The sheet that every request is shown on: it is announced, and works from the keyboard. Without ligatures, since an
+ * arrow in place of "->" is not what would be run.
+ */
 export function DecisionCard({ title, Icon, children, actions }: DecisionCardProps) {
   const card = useRef<HTMLElement>(null);
   const titleId = useId();
@@ -37,7 +40,7 @@ export function DecisionCard({ title, Icon, children, actions }: DecisionCardPro
       data-decision
       tabIndex={-1}
       onKeyDown={onDecisionKey}
-      className="group/decision animate-rise overflow-hidden rounded-2xl border border-line-strong bg-raised text-reading text-ink-800 transition-colors outline-none focus-within:border-accent/60"
+      className="group/decision animate-rise overflow-hidden rounded-2xl border border-line-strong bg-raised text-reading text-ink-800 [font-variant-ligatures:none] transition-colors outline-none focus-within:border-accent/60"
     >
       <span role="status" className="sr-only">
         {announced}

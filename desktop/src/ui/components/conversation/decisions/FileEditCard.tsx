@@ -1,4 +1,5 @@
 import { FilePenLine } from 'lucide-react';
+import { fileBaseName } from '../../../lib/format';
 import { DiffView } from '../DiffView';
 import { AllowOrDeny } from './AllowOrDeny';
 import { allow, deny } from './answers';
@@ -29,7 +30,9 @@ export function FileEditCard({ request, path, unifiedDiff, question, onSubmit }:
       Icon={FilePenLine}
       actions={options.length === 0 && <AllowOrDeny onSubmit={onSubmit} />}
     >
-      <p className="font-mono text-sm wrap-anywhere text-ink-600">{path}</p>
+      {(path !== fileBaseName(path) || !unifiedDiff) && (
+        <p className="font-mono text-sm wrap-anywhere text-ink-600">{path}</p>
+      )}
       <DiffView path={path} unifiedDiff={unifiedDiff} />
       <DecisionText pieces={unwrapCodeFences(stripEditFilePreamble(question?.question ?? ''))} />
       {options.length > 0 && (

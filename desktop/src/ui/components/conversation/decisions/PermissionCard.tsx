@@ -4,6 +4,7 @@ import { AllowOrDeny } from './AllowOrDeny';
 import { DecisionCard } from './DecisionCard';
 import type { DecisionPanelProps } from './DecisionPanel';
 import { OriginalParameters } from './OriginalParameters';
+import { WantedTool } from './WantedTool';
 
 interface PermissionCardProps extends DecisionPanelProps {
   summary: ReactNode;
@@ -14,10 +15,8 @@ interface PermissionCardProps extends DecisionPanelProps {
 /** A tool that may only run when the user says so. */
 export const PermissionCard = ({ request, summary, isCallTold, onSubmit }: PermissionCardProps) => (
   <DecisionCard title="Permission Request" Icon={ShieldQuestionMark} actions={<AllowOrDeny onSubmit={onSubmit} />}>
-    <p className="wrap-anywhere">
-      Claude wants to use: <span className="font-medium text-ink-900">{request.toolName}</span>
-    </p>
+    <WantedTool toolName={request.toolName} />
     {summary}
-    <OriginalParameters request={request} isOpen={!isCallTold} />
+    <OriginalParameters input={request.input} isOpen={!isCallTold} />
   </DecisionCard>
 );

@@ -94,7 +94,9 @@ export function QuestionsCard({ request, questions, summary, isCallTold, onSubmi
     >
       {summary}
       {questions.map(renderDecisionQuestion)}
-      {call.some((name) => name !== 'questions') && <OriginalParameters request={request} isOpen={!isCallTold} />}
+      {call.some((name) => name !== 'questions') && (
+        <OriginalParameters input={input} toolName={request.toolName} isOpen={!isCallTold} />
+      )}
     </DecisionCard>
   );
 }

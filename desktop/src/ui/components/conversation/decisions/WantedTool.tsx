@@ -1,0 +1,5 @@
+export const WantedTool = ({ toolName }: { toolName: string }) => (
+  <p className="wrap-anywhere">
+    Claude wants to use: <span className="font-medium text-ink-900">{toolName}</span>
+  </p>
+);
