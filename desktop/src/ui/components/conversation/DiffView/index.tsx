@@ -45,7 +45,7 @@ export const DiffView = memo(({ path, unifiedDiff }: DiffViewProps) => {
           {additions > 0 && deletions === 0 && <Badge text="new file" />}
         </span>
       </div>
-      <section
+      <figure
         aria-label={`Changes of ${name}`}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: without it the keyboard could not scroll the lines
         tabIndex={0}
@@ -61,7 +61,7 @@ export const DiffView = memo(({ path, unifiedDiff }: DiffViewProps) => {
             ))}
           </div>
         ))}
-      </section>
+      </figure>
     </div>
   );
 });

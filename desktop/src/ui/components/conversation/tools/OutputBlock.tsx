@@ -38,7 +38,7 @@ const HEIGHTS = { small: 'max-h-40', medium: 'max-h-48', large: 'max-h-64' };
 /** What a program wrote: monospace, line breaks kept, scrolling in itself. */
 export function OutputBlock({ label, lines, follow, size = 'large', tone = 'plain' }: OutputBlockProps) {
   return (
-    <section
+    <figure
       aria-label={label}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: without it the keyboard could not scroll the block
       tabIndex={0}
@@ -53,6 +53,6 @@ export function OutputBlock({ label, lines, follow, size = 'large', tone = 'plai
       <div className="min-w-0 [overflow-wrap:anywhere]">
         <TextLines lines={lines} />
       </div>
-    </section>
+    </figure>
   );
 }

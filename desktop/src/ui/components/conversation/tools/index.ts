@@ -1,2 +1,2 @@
-export { ToolCard, type ToolCardProps, ToolUseCard } from './ToolCard';
+export { ToolUseCard, type ToolUseCardProps } from './ToolUseCard';
 export { useToolData } from './useToolData';

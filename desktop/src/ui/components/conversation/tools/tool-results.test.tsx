@@ -7,7 +7,7 @@ import { describeUiControlAction, describeUiPanelAction } from './ui-actions';
 /** What a reader sees, block by block. */
 const textOf = (markup: string) =>
   markup
-    .replace(/<\/?(div|p|section|button|li|ul)\b[^>]*>/g, '|')
+    .replace(/<\/?(div|p|figure|button|li|ul)\b[^>]*>/g, '|')
     .replace(/<[^>]+>/g, '')
     .replaceAll('&quot;', '"')
     .replaceAll('&lt;', '<')

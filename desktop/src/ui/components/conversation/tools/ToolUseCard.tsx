@@ -14,7 +14,7 @@ import { toolDisplayName } from './tool-names';
 import { useToolData } from './useToolData';
 import { textMember } from './values';
 
-export interface ToolCardProps {
+export interface ToolUseCardProps {
   /** The tool use id. */
   id: string;
   name: string;
@@ -28,7 +28,7 @@ export interface ToolCardProps {
 const NO_ITEMS: ToolDataItem[] = [];
 
 /** How far the call is; without anything to tell, what a command is for. */
-function statusLine(props: ToolCardProps, isAwaiting: boolean, status: ToolDataEntry['status'] | undefined) {
+function statusLine(props: ToolUseCardProps, isAwaiting: boolean, status: ToolDataEntry['status'] | undefined) {
   if (isAwaiting) return { state: 'Waiting for approval' };
   if (status === 'interrupted') return { state: 'Interrupted' };
   if (status === 'error') return { state: 'Failed' };
@@ -37,7 +37,7 @@ function statusLine(props: ToolCardProps, isAwaiting: boolean, status: ToolDataE
 }
 
 /** One tool call: what it does, how far it is and what came of it. A line until the user opens it. */
-export function ToolUseCard(props: ToolCardProps) {
+export function ToolUseCard(props: ToolUseCardProps) {
   const { id, name, input, display, tcIdTrace, permissionRequests } = props;
   const entry = useToolData(id);
   const [isOpen, setOpen] = useState(false);
@@ -52,7 +52,7 @@ export function ToolUseCard(props: ToolCardProps) {
 
   const status = entry?.status;
   const items = entry?.items ?? NO_ITEMS;
-  const isAwaiting = permissionRequests.some(({ toolUseId }) => toolUseId === id);
+  const isAwaiting = permissionRequests.some(({ toolUseId, toolCallId }) => [toolUseId, toolCallId].includes(id));
   const isRunning = isAwaiting || !status || status === 'pending';
   // The question itself is on the screen, under an id of its own.
   if (name === 'AskUserQuestion' && isRunning && permissionRequests.some(({ toolUseId }) => toolUseId !== id)) {
@@ -66,52 +66,55 @@ export function ToolUseCard(props: ToolCardProps) {
   const line = statusLine(props, isAwaiting, status);
   const Icon = toolIcon(name);
   return (
-    <DepthIndent visualDepth={clampVisualDepth(traceDepth(tcIdTrace))}>
-      <Header
-        label={about ? `${title} (${about})` : title}
-        toggle={hasBody ? { isOpen, bodyId, onToggle: () => setOpen(!isOpen) } : undefined}
-      >
-        <Icon size={14} className="shrink-0 text-ink-400" aria-hidden="true" />
-        <span className={mergeClassNames('truncate', line.description ? 'max-w-3/5 shrink-0' : 'min-w-0')}>
-          <span className={mergeClassNames('font-medium', isRunning ? 'text-ink-800' : 'text-ink-600')}>{title}</span>
-          {path ? (
-            <>
-              {' ('}
-              <ToolFilePathLink path={path} workspace={result?.content.workspace} />)
-            </>
-          ) : (
-            summary && ` (${summary})`
+    // Calls of one message stand as close together as those of several.
+    <div className="not-last:mb-1">
+      <DepthIndent visualDepth={clampVisualDepth(traceDepth(tcIdTrace))}>
+        <Header
+          label={about ? `${title} (${about})` : title}
+          toggle={hasBody ? { isOpen, bodyId, onToggle: () => setOpen(!isOpen) } : undefined}
+        >
+          <Icon size={14} className="shrink-0 text-ink-400" aria-hidden="true" />
+          <span className={mergeClassNames('truncate', line.description ? 'max-w-3/5 shrink-0' : 'min-w-0')}>
+            <span className={mergeClassNames('font-medium', isRunning ? 'text-ink-800' : 'text-ink-600')}>{title}</span>
+            {path ? (
+              <>
+                {' ('}
+                <ToolFilePathLink path={path} workspace={result?.content.workspace} />)
+              </>
+            ) : (
+              summary && ` (${summary})`
+            )}
+          </span>
+          {line.state && (
+            <span className={mergeClassNames('shrink-0 text-sm', status === 'error' && 'text-error')}>
+              {line.state}
+            </span>
           )}
-        </span>
-        {line.state && (
-          <span className={mergeClassNames('shrink-0 text-sm', status === 'error' && 'text-error')}>{line.state}</span>
-        )}
-        {line.description && <span className="min-w-0 flex-1 truncate text-sm">{line.description}</span>}
-        <span className="ml-auto flex shrink-0 items-center gap-1 pl-2">
-          <span className="flex size-3.5 items-center">
-            {isRunning && (
-              <span role="img" aria-label="Tool running" className="text-accent">
-                <Spinner />
-              </span>
-            )}
+          {line.description && <span className="min-w-0 flex-1 truncate text-sm">{line.description}</span>}
+          <span className="ml-auto flex shrink-0 items-center gap-1 pl-2">
+            <span className="flex size-3.5 items-center">
+              {isRunning && (
+                <span role="img" aria-label="Tool running" className="text-accent">
+                  <Spinner />
+                </span>
+              )}
+            </span>
+            <span className="flex size-3.5 items-center text-ink-400">
+              {hasBody && (
+                <ChevronRight
+                  size={14}
+                  className={mergeClassNames('transition-transform', isOpen && 'rotate-90')}
+                  aria-hidden="true"
+                />
+              )}
+            </span>
           </span>
-          <span className="flex size-3.5 items-center text-ink-400">
-            {hasBody && (
-              <ChevronRight
-                size={14}
-                className={mergeClassNames('transition-transform', isOpen && 'rotate-90')}
-                aria-hidden="true"
-              />
-            )}
-          </span>
-        </span>
-      </Header>
-      {isOpen && hasBody && <ToolCardBody id={bodyId} items={items} toolName={name} toolInput={input} />}
-    </DepthIndent>
+        </Header>
+        {isOpen && hasBody && <ToolCardBody id={bodyId} items={items} toolName={name} toolInput={input} />}
+      </DepthIndent>
+    </div>
   );
 }
-
-export { ToolUseCard as ToolCard };
 
 interface HeaderProps {
   label: string;
