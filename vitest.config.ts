@@ -1,36 +1,24 @@
 import { defineConfig } from 'vitest/config';
 
+const project = (name: string, groupOrder: number, include: string[], seconds: number, maxWorkers?: number) => ({
+  test: {
+    name,
+    include,
+    environment: 'node' as const,
+    testTimeout: seconds * 1000,
+    hookTimeout: seconds * 1000,
+    sequence: { groupOrder },
+    ...(maxWorkers ? { maxWorkers } : {}),
+  },
+});
+
 export default defineConfig({
   test: {
     projects: [
-      {
-        test: {
-          name: 'unit',
-          sequence: { groupOrder: 0 },
-          include: ['{desktop,shared,service,companions,scripts}/**/*.test.{ts,tsx}'],
-          environment: 'node',
-        },
-      },
-      {
-        test: {
-          name: 'e2e',
-          sequence: { groupOrder: 1 },
-          include: ['test/**/*.test.ts'],
-          environment: 'node',
-          testTimeout: 120_000,
-          hookTimeout: 120_000,
-          maxWorkers: 4,
-        },
-      },
-      {
-        test: {
-          name: 'bench',
-          include: ['bench/**/*.bench.ts'],
-          testTimeout: 300_000,
-          hookTimeout: 60_000,
-          maxWorkers: 1,
-        },
-      },
+      project('unit', 0, ['{desktop,shared,service,companions,scripts}/**/*.test.{ts,tsx}'], 20),
+      project('e2e', 1, ['test/**/*.test.ts'], 120, 4),
+      project('picture', 2, ['test/**/*.shot.ts'], 60),
+      project('bench', 3, ['bench/**/*.bench.ts'], 300, 1),
     ],
   },
 });

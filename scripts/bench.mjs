@@ -1,8 +1,7 @@
 // npm run bench: speed, as ratios within one run.
-import { join } from 'node:path';
-import { prepare, root, run } from './prepare.mjs';
+import { prepare, run } from './prepare.mjs';
+import { runVitest } from './vitest.mjs';
 
 prepare();
 run(process.execPath, ['scripts/build.mjs']);
-const bin = join(root, 'node_modules', '.bin', process.platform === 'win32' ? 'vitest.cmd' : 'vitest');
-run(bin, ['run', '--project', 'bench', ...process.argv.slice(2)], { shell: process.platform === 'win32' });
+runVitest(['bench'], process.argv.slice(2));

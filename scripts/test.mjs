@@ -2,6 +2,7 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { canInstall, installSystemPackages, prepare, root, run } from './prepare.mjs';
+import { runVitest } from './vitest.mjs';
 
 prepare();
 const bin = (name) => join(root, 'node_modules', '.bin', process.platform === 'win32' ? `${name}.cmd` : name);
@@ -14,6 +15,5 @@ run(process.execPath, ['scripts/build.mjs']);
 const hasKeyring = () =>
   ['/usr/bin/dbus-run-session', '/usr/bin/gnome-keyring-daemon'].every((path) => existsSync(path));
 if (canInstall && !hasKeyring()) installSystemPackages(['dbus', 'gnome-keyring']);
-const tests = [bin('vitest'), 'run', '--project', 'unit', '--project', 'e2e', ...process.argv.slice(2)];
-if (process.platform === 'linux' && hasKeyring()) run('scripts/with-keyring', tests);
-else run(tests[0], tests.slice(1), options);
+const isUnlocked = process.platform === 'linux' && hasKeyring();
+runVitest(['unit', 'e2e'], process.argv.slice(2), isUnlocked ? ['scripts/with-keyring'] : []);

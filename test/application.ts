@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { connect, type Page } from 'puppeteer-core';
 import type { DesktopBridge } from '../desktop/src/shared/bridge';
+import type { LocalService } from '../service';
 
 const root = join(import.meta.dirname, '..');
 
@@ -33,7 +34,7 @@ export function createDesk(): Desk {
     userData: join(folder, 'data'),
     home: join(folder, 'home'),
     async remove() {
-      await Promise.all([...running].map((application) => application.kill()));
+      await Promise.all([...running].map((application) => application.quit()));
       rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
     },
   };
@@ -114,6 +115,17 @@ export function startApplication(desk: Desk, { backendUrl, args = [], environmen
   desk.running.add(application);
   void ended.then(() => desk.running.delete(application));
   return application;
+}
+
+/** Signs in to an account of the service by e-mail code, as the sign-in screen does. */
+export async function signIn(page: Page, { control }: LocalService, email: string): Promise<void> {
+  await page.evaluate((to) => (globalThis as PageScope).desktopBridge.auth.sendEmailCode(to), email);
+  const result = await page.evaluate(
+    (...answer) => (globalThis as PageScope).desktopBridge.auth.verifyEmailCode(...answer),
+    email,
+    control.lastCode(email) ?? '',
+  );
+  if (!result.success) throw new Error(`Cannot sign in: ${result.error}`);
 }
 
 /** The window's browser writes down its port; the file may still be an earlier one's. */

@@ -1,0 +1,33 @@
+/** Takes the README's picture from the running application: `npm run picture`. */
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { startService } from '../service';
+import { createDesk, signIn, startApplication } from './application';
+
+test('an agent at work', async () => {
+  const service = await startService({ quiet: true, pace: 0 });
+  const desk = createDesk();
+  const application = startApplication(desk, { backendUrl: service.url });
+  try {
+    const { control } = service;
+    const account = control.createAccount({ name: 'Ada' });
+    for (const title of ['Porto in spring', 'Letter to the landlord', 'Quarterly figures']) {
+      control.seedThread(account.userId, { title, messages: 4 });
+    }
+    const page = await application.page();
+    await signIn(page, service, account.email);
+    const composer = await page.waitForSelector('textarea');
+    await page.locator('::-p-aria([name="New Project"][role="button"])').click();
+    await composer!.type('Please get the meeting notes into shape #read #edit #command #markdown');
+    await page.keyboard.press('Enter');
+    await expect.poll(() => page.$('table'), { timeout: 20_000 }).not.toBeNull();
+    const folder = join(import.meta.dirname, '../docs');
+    mkdirSync(folder, { recursive: true });
+    await page.screenshot({ path: join(folder, 'kavu.png') });
+  } finally {
+    await application.quit();
+    await desk.remove();
+    await service.close();
+  }
+});
