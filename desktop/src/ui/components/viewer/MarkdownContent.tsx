@@ -3,7 +3,7 @@ import Markdown from 'react-markdown';
 import { mergeClassNames } from '../shared/mergeClassNames';
 import { elements } from './markdown/elements';
 import './markdown/markdown.css';
-import { pipeline } from './markdown/pipeline';
+import { pipelineFor } from './markdown/pipeline';
 import { type MarkdownBlock, splitBlocks } from './markdown/split-blocks';
 
 export { isLocalPathText } from './markdown/elements';
@@ -37,9 +37,9 @@ export const MarkdownContent = memo(function MarkdownContent(props: MarkdownCont
 /** Is read again only when its own text has changed. */
 const Block = memo(function Block({ source, continues }: MarkdownBlock) {
   const content = (
-    <Markdown {...pipeline} components={elements}>
+    <Markdown {...pipelineFor(source)} components={elements}>
       {source}
     </Markdown>
   );
-  return continues ? <div className={`code-piece continues-${continues}`}>{content}</div> : content;
+  return continues ? <div className={`piece continues-${continues}`}>{content}</div> : content;
 });

@@ -76,6 +76,6 @@ export const MessageRow = memo(function MessageRow({ messageKey, isNew, isNear, 
 /** Prompts open a passage, texts breathe, tools stand close together. Rows without a card take no room. */
 function spacing(message: SessionMessage): string {
   if (message.type === 'user_prompt') return 'not-empty:pt-5 not-empty:pb-3';
-  const isText = message.type === 'assistant' && message.message?.content?.[0]?.type !== 'tool_use';
-  return isText ? 'not-empty:py-2' : 'not-empty:py-0.5';
+  const isTool = message.type === 'assistant' && message.message?.content?.[0]?.type === 'tool_use';
+  return isTool ? 'not-empty:py-0.5' : 'not-empty:py-2';
 }

@@ -5,7 +5,7 @@ import { TooltipProvider } from '../../shared/Tooltip';
 import { isLocalPathText, MarkdownContent, type MarkdownContentProps } from '../MarkdownContent';
 import { elements } from './elements';
 import { linkTarget } from './link-target';
-import { pipeline } from './pipeline';
+import { pipelineFor } from './pipeline';
 import { splitBlocks } from './split-blocks';
 
 const draw = (props: MarkdownContentProps) =>
@@ -33,7 +33,7 @@ describe('a text cut into blocks reads like the whole', () => {
   const drawBlocks = (sources: string[]) =>
     renderToStaticMarkup(
       sources.map((source, index) => (
-        <Markdown key={index} {...pipeline} components={elements}>
+        <Markdown key={index} {...pipelineFor(source)} components={elements}>
           {source}
         </Markdown>
       )),
@@ -60,6 +60,12 @@ describe('a text cut into blocks reads like the whole', () => {
     expect(code.join('\n')).toBe(lines.join('\n'));
     expect(pieces.map(({ continues }) => continues ?? '-').join(' ')).toMatch(/^- down (both )+up -$/);
   });
+});
+
+test('a long list goes on in another one, unless it counts by itself', () => {
+  const list = (mark: (index: number) => string) =>
+    splitBlocks(Array.from({ length: 100 }, (_, index) => `${mark(index)} item\n\n   more`).join('\n')).length;
+  expect([list((index) => `${index + 1}.`), list(() => '-'), list(() => '1.')]).toEqual([3, 3, 1]);
 });
 
 test('markup from outside cannot act', () => {

@@ -16,10 +16,18 @@ const allowed: typeof defaultSchema = {
 // Made once: it sets up every language that it knows.
 const highlight = rehypeHighlight();
 
-/** Raw HTML becomes elements, these are cleaned, and only then does highlighting add its own. */
-export const pipeline: Options = {
+const clean: Options['rehypePlugins'] = [[rehypeSanitize, allowed], () => highlight];
+
+const options = (rehypePlugins: Options['rehypePlugins']): Options => ({
   remarkPlugins: [remarkGfm],
-  rehypePlugins: [rehypeRaw, [rehypeSanitize, allowed], () => highlight],
+  rehypePlugins,
   // Addresses have been checked by then; the usual second check drops local paths.
   urlTransform: (address) => address,
-};
+});
+
+/** Raw HTML becomes elements, these are cleaned, and only then does highlighting add its own. */
+const withHtml = options([rehypeRaw, ...clean]);
+const withoutHtml = options(clean);
+
+/** How a text is read. The step for raw HTML takes long and is left out where there can't be any. */
+export const pipelineFor = (source: string): Options => (source.includes('<') ? withHtml : withoutHtml);

@@ -8,7 +8,7 @@
 export interface MarkdownBlock {
   source: string;
   /** Long code comes in pieces that are drawn as one: this one goes on after, or before, its neighbour. */
-  continues?: 'down' | 'both' | 'up';
+  continues?: 'down' | 'both' | 'up' | 'list';
 }
 
 const FENCE = /^ {0,3}(`{3,}(?=[^`]*$)|~{3,})/;
@@ -16,6 +16,8 @@ const LIST_ITEM = /^(?:[-*+]|\d{1,9}[.)])(?:\s|$)/;
 const FOOTNOTE = /^ {0,3}\[\^[^\]]+\]:/m;
 const DEFINITION = /^ {0,3}\[([^\]]+)\]:\s*\S/;
 const TAG = /<(\/?)([a-z][a-z\d-]*)(?=[\s/>]|$)[^>]*?(\/?)(?:>|$)/gi;
+/** A long list goes on in another one after so many items. */
+const LIST_PIECE_ITEMS = 40;
 const VOID_TAGS = new Set('area br col embed hr img input link meta source track wbr'.split(' '));
 
 export function splitBlocks(text: string): MarkdownBlock[] {
@@ -28,14 +30,17 @@ export function splitBlocks(text: string): MarkdownBlock[] {
   let fenceHasOwnBlock = false;
   let openTags = 0;
   let inComment = false;
-  let hasList = false;
+  let items = 0;
+  let isListPiece = false;
   let mayCut = false;
 
   const cutAt = (end: number) => {
     const source = text.slice(start, end);
-    if (source.trim()) blocks.push(...(fenceHasOwnBlock ? splitCode(source) : [{ source }]));
+    if (fenceHasOwnBlock) blocks.push(...splitCode(source));
+    else if (source.trim()) blocks.push(isListPiece ? { source, continues: 'list' } : { source });
     start = end;
-    hasList = false;
+    items = 0;
+    isListPiece = false;
     fenceHasOwnBlock = false;
   };
 
@@ -59,15 +64,21 @@ export function splitBlocks(text: string): MarkdownBlock[] {
     const isInHtml = openTags > 0 || inComment;
     const isIndented = line[0] === ' ' || line[0] === '\t';
     const [, opening] = FENCE.exec(line) ?? [];
-    if (!isInHtml && !isIndented && (opening || (mayCut && !(hasList && LIST_ITEM.test(line))))) cutAt(at);
+    const isItem = LIST_ITEM.test(line);
+    if (!isInHtml && !isIndented && (opening || (mayCut && !(items && isItem)))) cutAt(at);
+    // Items may all have the number 1 and count by themselves.
+    else if (!isInHtml && isItem && items >= LIST_PIECE_ITEMS && !/^[01]\D/.test(line)) {
+      cutAt(at);
+      isListPiece = true;
+    }
     mayCut = false;
 
-    if (opening && !(hasList && isIndented)) {
+    if (opening && !(items && isIndented)) {
       fence = opening;
       fenceHasOwnBlock = at === start;
       continue;
     }
-    hasList ||= LIST_ITEM.test(line);
+    if (isItem) items += 1;
     if (isInHtml || /^ {0,3}<[a-z!/]/i.test(line)) {
       inComment = inComment ? !line.includes('-->') : /<!--(?!.*-->)/.test(line);
       openTags = Math.max(0, openTags + tagBalance(line));
@@ -90,10 +101,10 @@ function tagBalance(line: string): number {
 /** Link targets that are given elsewhere in the text, often at its end, go with the blocks that name them. */
 function withDefinitions(block: MarkdownBlock, definitions: ReadonlyMap<string, string>): MarkdownBlock {
   const { source } = block;
-  if (!source.includes('[') || block.continues || FENCE.test(source)) return block;
+  if (!source.includes('[') || FENCE.test(source)) return block;
   const lower = source.toLowerCase();
   const named = [...definitions].filter(([label, line]) => lower.includes(`[${label}]`) && !source.includes(line));
-  return named.length ? { source: `${source}\n\n${named.map(([, line]) => line).join('\n')}` } : block;
+  return named.length ? { ...block, source: `${source}\n\n${named.map(([, line]) => line).join('\n')}` } : block;
 }
 
 const CODE_PIECE = { fewestLines: 60, mostLines: 160, mostCharacters: 12_000 };
