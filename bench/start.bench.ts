@@ -1,0 +1,60 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { launch, type Page } from 'puppeteer-core';
+import { afterAll, beforeAll, test } from 'vitest';
+import { findBrowser } from '../desktop/src/platform/find-browser';
+import { type LocalService, startService } from '../service';
+import { createDesk, startApplication } from '../test/application';
+import { compare } from './measure';
+
+let service: LocalService;
+beforeAll(async () => {
+  service = await startService({ quiet: true });
+});
+afterAll(() => service.close());
+
+/** When the page showed its first text, by the clock that this process reads, too. */
+const firstPaint = (page: Page): Promise<number> =>
+  page.evaluate(
+    () =>
+      new Promise<number>((resolve) => {
+        const observer = new PerformanceObserver((list) => {
+          const paint = list.getEntriesByName('first-contentful-paint')[0];
+          if (paint) resolve(performance.timeOrigin + paint.startTime);
+        });
+        observer.observe({ type: 'paint', buffered: true });
+      }),
+  );
+
+async function emptyPage(): Promise<number> {
+  const profile = mkdtempSync(join(tmpdir(), 'kavu-bench-'));
+  const start = Date.now();
+  const browser = await launch({
+    executablePath: findBrowser(),
+    pipe: true,
+    userDataDir: profile,
+    args: [
+      '--app=data:text/html,<title>Empty</title><p>Empty',
+      '--window-size=1200,800',
+      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    ],
+  });
+  const page = (await browser.pages())[0]!;
+  const painted = await firstPaint(page);
+  await browser.close();
+  rmSync(profile, { recursive: true, force: true, maxRetries: 5 });
+  return painted - start;
+}
+
+async function application(): Promise<number> {
+  const desk = createDesk();
+  const start = Date.now();
+  const running = startApplication(desk, { backendUrl: service.url });
+  const painted = await firstPaint(await running.page());
+  await running.quit();
+  await desk.remove();
+  return painted - start;
+}
+
+test('start', () => compare('start to the first screen, against an empty page', 1.5, 7, application, emptyPage));
