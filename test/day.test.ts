@@ -1,0 +1,170 @@
+/** One person's day with the application: the real window, a real credential store, the local service. */
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { ServerEvent } from '../desktop/src/shared/types';
+import { type LocalService, startService } from '../service';
+import type { AccountTokens } from '../service/control';
+import { createDesk, type Desk, type PageScope, startApplication } from './application';
+
+type DayScope = PageScope & { heard: (ServerEvent | { type: 'signed in anew' })[] };
+
+/** What would have left the application, for the person at the desk to see. */
+const seen: Record<string, string>[] = [];
+let person: Server;
+let service: LocalService;
+let desk: Desk;
+let page: Page;
+
+beforeAll(async () => {
+  service = await startService({ quiet: true, pace: 0 });
+  desk = createDesk();
+  person = createServer(async (request, response) => {
+    seen.push(JSON.parse(await text(request)));
+    response.end('{}');
+  });
+  await new Promise<void>((resolve) => person.listen(0, '127.0.0.1', resolve));
+});
+afterAll(async () => {
+  await desk.remove();
+  await service.close();
+  person.close();
+});
+
+const start = (...args: string[]) =>
+  startApplication(desk, {
+    backendUrl: service.url,
+    args,
+    environment: { KAVU_TEST_DESK: `http://127.0.0.1:${(person.address() as AddressInfo).port}` },
+  });
+
+/** As the sign-in page in the browser does it. */
+async function signIn({ accessToken, refreshToken }: AccountTokens): Promise<void> {
+  await page.evaluate(() => (globalThis as PageScope).desktopBridge.auth.openLogin());
+  const { searchParams } = new URL(seen.findLast(({ kind }) => kind === 'open-address')!.url!);
+  const answer = new URL(searchParams.get('callback')!);
+  const state = searchParams.get('state')!;
+  answer.search = String(new URLSearchParams({ access_token: accessToken, refresh_token: refreshToken, state }));
+  expect(await (await fetch(answer)).text()).toContain('Signed in!');
+}
+
+const listen = () =>
+  page.evaluate(() => {
+    const day = globalThis as DayScope;
+    day.heard = [];
+    day.desktopBridge.onServerEvent((event) => day.heard.push(event));
+    day.desktopBridge.auth.onSessionUpdated(() => day.heard.push({ type: 'signed in anew' }));
+  });
+const hears = (words: string) =>
+  expect
+    .poll(() => page.evaluate(() => JSON.stringify((globalThis as DayScope).heard)), { timeout: 30_000 })
+    .toContain(words);
+
+const ends = (threadId: string) =>
+  expect
+    .poll(
+      () =>
+        page.evaluate((id) => {
+          const statuses = (globalThis as DayScope).heard.filter((event) => event.type === 'session.status');
+          return statuses.findLast(({ payload }) => payload.sessionId === id)?.payload.status;
+        }, threadId),
+      { timeout: 30_000 },
+    )
+    .toBe('idle');
+
+/** Begins a turn that works until it is released, and waits until the application follows it. */
+async function startTurn(words: string): Promise<string> {
+  const threadId = await page.evaluate(
+    (prompt) =>
+      new Promise<string>((resolve) => {
+        const { desktopBridge } = globalThis as PageScope;
+        const queueItemId = crypto.randomUUID();
+        desktopBridge.onServerEvent((event) => {
+          if (event.type !== 'session.created' || event.payload.queueItemId !== queueItemId) return;
+          resolve(event.payload.session.id);
+        });
+        desktopBridge.sendClientEvent({ type: 'session.start', payload: { agentSlug: 'main', prompt, queueItemId } });
+      }),
+    `#wait ${words}`,
+  );
+  await service.control.streamOpened(threadId);
+  return threadId;
+}
+
+const listed = (title: string) => page.waitForSelector(`ul[aria-label="Sessions"] ::-p-text(${title})`);
+const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
+
+test.runIf(process.env.KAVU_TEST_KEYRING)('a day', { timeout: 180_000 }, async () => {
+  const { control } = service;
+  const ana = control.createAccount({ name: 'Ana' });
+  const ben = control.createAccount({ name: 'Ben' });
+
+  const evening = start();
+  page = await evening.page();
+  await signIn(ana);
+  await page.waitForSelector('nav[aria-label="Main"]');
+  expect(await evening.quit()).toBe(0);
+  const porto = control.seedThread(ana.userId, { title: 'Porto', messages: 2 });
+
+  // Still signed in the next morning.
+  const morning = start();
+  page = await morning.page();
+  await listed('Porto');
+  await listen();
+
+  const elsewhere = crypto.randomUUID();
+  control.prompt(ana.userId, elsewhere, 'Hello from the telephone #text');
+  await hears('Here is a plain answer');
+  expect(await start(`kavu://chat/${porto}`).ended).toBe(0);
+  await page.waitForSelector('ul[aria-label="Sessions"] [aria-current] ::-p-text(Porto)');
+
+  // The token ends in the middle of a turn, then the connection in another.
+  const refreshed = await startTurn('#command');
+  control.expireTokens(ana.userId);
+  const reply = await page.evaluate(() =>
+    (globalThis as PageScope).desktopBridge.api.fetch({ path: '/api/user/profile' }),
+  );
+  expect(reply.status).toBe(200);
+  await hears('signed in anew');
+  await control.streamOpened(refreshed);
+  control.release(refreshed);
+  await ends(refreshed);
+
+  const cut = await startTurn('#markdown');
+  await control.goDown();
+  await control.comeBack();
+  await control.streamOpened(cut);
+  control.release(cut);
+  await ends(cut);
+  await hears('A week of small experiments');
+
+  // A program from a conversation is shown, not started.
+  const program = await page.evaluate(async (threadId) => {
+    const { api, downloadAndOpenAttachment } = (globalThis as PageScope).desktopBridge;
+    const path = `/api/chat/thread/${threadId}/attachments/upload`;
+    const data = new TextEncoder().encode('#!/bin/sh\n');
+    const file = { path, fieldName: 'file', fileName: 'setup.sh', mimeType: 'text/x-sh', data };
+    const { uri } = (await api.uploadFile(file)) as { uri: string };
+    return downloadAndOpenAttachment({ uri });
+  }, porto);
+  expect(program.path).toBe(join(desk.home, 'Downloads', 'setup.sh'));
+  expect(seen.at(-1)).toEqual({ kind: 'show-in-folder', path: program.path });
+
+  const unfinished = await startTurn('#text');
+  await press('Settings');
+  await press('Sign out');
+  await page.waitForSelector('nav[aria-label="Main"]', { hidden: true });
+  const machineId = await page.evaluate(() => (globalThis as PageScope).desktopBridge.getMachineId());
+  const open = () => [ana.userId, machineId, unfinished].map((id) => control.openStreams(id));
+  await expect.poll(open, { timeout: 10_000 }).toEqual([0, 0, 0]);
+
+  control.seedThread(ben.userId, { title: 'Garden', messages: 2 });
+  await signIn(ben);
+  await listed('Garden');
+  expect(await page.evaluate(() => document.body.textContent)).not.toContain('Porto');
+  expect(await morning.quit()).toBe(0);
+  expect(control.diagnostics().map(({ event }) => event)).not.toContain('main_process_error');
+});
