@@ -28,7 +28,7 @@ export const AttachmentChips = memo(function AttachmentChips({ attachments, onRe
           <span className="max-w-52 min-w-0 truncate font-medium" title={name}>
             {name}
           </span>
-          <span className="shrink-0 opacity-80">{formatFileSize(size)}</span>
+          <span className="shrink-0">{formatFileSize(size)}</span>
           {status === 'uploading' && <span className="sr-only">Uploading</span>}
           {error && (
             <span role="alert" className="min-w-0 truncate" title={error}>

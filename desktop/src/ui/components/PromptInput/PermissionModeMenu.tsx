@@ -49,8 +49,7 @@ function ModeButton({ mode, isPending, ...rest }: ModeButtonProps) {
         variant="ghost-tint"
         size="sm"
         className="min-w-0 px-2 font-normal"
-        aria-label="Change permission mode"
-        aria-description={label}
+        aria-label={`Change permission mode: ${label}`}
         aria-keyshortcuts="Alt+M"
         aria-busy={isPending}
       >

@@ -1,5 +1,5 @@
 import { Check, RotateCcw, X } from 'lucide-react';
-import { memo, useRef, useState } from 'react';
+import { memo, useEffect, useRef, useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { reportHandled } from '../../../shared/report-handled';
 import { errorText } from '../../lib/error-text';
@@ -11,7 +11,7 @@ import { isRetryOffered } from './retry-offer';
 import { waitingPrompts } from './waiting-prompts';
 
 interface QueuedPromptsProps {
-  /** Called when the focused row has gone. */
+  /** Called when a row has taken the focus with it. */
   onFocusLost: () => void;
 }
 
@@ -21,7 +21,11 @@ export const QueuedPrompts = memo(function QueuedPrompts({ onFocusLost }: Queued
   const prompts = useAppStore(useShallow((state) => waitingPrompts(state.sessions[state.activeSessionId ?? ''])));
   const canRetry = useAppStore((state) => isRetryOffered(state.sessions[state.activeSessionId ?? '']));
   const { isRetrying, retry } = useRetry(sessionId);
-  const { cancelling, cancel } = useCancel(sessionId, onFocusLost);
+  const { cancelling, cancel } = useCancel(sessionId);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: rows go when the prompts change.
+  useEffect(() => {
+    if (document.activeElement === document.body) onFocusLost();
+  }, [prompts, onFocusLost]);
 
   if (prompts.length === 0) return null;
   return (
@@ -88,7 +92,7 @@ function useRetry(sessionId: string | null) {
 }
 
 /** Several prompts may be on their way back at once. */
-function useCancel(sessionId: string | null, onFocusLost: () => void) {
+function useCancel(sessionId: string | null) {
   const [cancelling, setCancelling] = useState<ReadonlySet<QueuedPrompt['id']>>(new Set());
   const underWay = useRef(new Set<string>());
 
@@ -101,7 +105,6 @@ function useCancel(sessionId: string | null, onFocusLost: () => void) {
       const { sessions, removeQueuedPrompts } = useAppStore.getState();
       const isConfirmed = sessions[sessionId]?.queuedPrompts.find((prompt) => prompt.id === id)?.confirmed;
       removeQueuedPrompts(sessionId, [...new Set([...(cancelled ?? []), ...(isConfirmed ? [] : [id])])]);
-      onFocusLost();
     } catch (error) {
       reportHandled(error, 'desktop/src/ui/components/PromptInput:3');
       useAppStore.getState().setGlobalError(errorText(error, 'Failed to cancel queued message.'));

@@ -7,6 +7,8 @@ interface ChoiceMenuProps {
   icon: ReactNode;
   /** What is chosen now. */
   label: string;
+  /** The whole answer, where the label is a short form of it. */
+  hint?: string;
   title: string;
   text: string;
   /** The choices. */
@@ -16,8 +18,8 @@ interface ChoiceMenuProps {
 }
 
 /** One of the start card's questions: a button that shows the answer, and a menu that explains the question. */
-export const ChoiceMenu = ({ icon, label, title, text, children, footer }: ChoiceMenuProps) => (
-  <Menu className="w-80" trigger={<ChoiceButton icon={icon} label={label} title={title} />}>
+export const ChoiceMenu = ({ icon, label, hint, title, text, children, footer }: ChoiceMenuProps) => (
+  <Menu className="w-80" trigger={<ChoiceButton icon={icon} label={label} hint={hint} question={title} />}>
     <div className="px-2.5 pt-2 pb-1.5">
       <div className="text-base font-medium text-ink-900">{title}</div>
       <div className="text-sm text-ink-500">{text}</div>
@@ -28,19 +30,18 @@ export const ChoiceMenu = ({ icon, label, title, text, children, footer }: Choic
   </Menu>
 );
 
-function ChoiceButton({
-  icon,
-  label,
-  title,
-  ...rest
-}: ComponentProps<'button'> & { icon: ReactNode; label: string; title: string }) {
+type ChoiceButtonProps = ComponentProps<'button'> &
+  Pick<ChoiceMenuProps, 'icon' | 'label' | 'hint'> & { question: string };
+
+function ChoiceButton({ icon, label, hint, question, ...rest }: ChoiceButtonProps) {
   return (
     <Button
       {...rest}
       variant="ghost-tint"
       size="sm"
-      className="min-w-0 shrink px-2 font-normal"
-      aria-label={`${title}: ${label}`}
+      className="min-w-0 max-w-56 px-2 font-normal"
+      title={hint}
+      aria-label={`${question}: ${label}`}
     >
       {icon}
       <span className="min-w-0 truncate">{label}</span>

@@ -1,9 +1,9 @@
-import { Folder as FolderIcon, Monitor, SendHorizontal } from 'lucide-react';
+import { Bot, Folder as FolderIcon, Monitor, SendHorizontal } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react';
 import { reportHandled } from '../../../shared/report-handled';
 import type { AgentRecord, WorkspaceListEntry } from '../../../shared/types';
 import { errorText } from '../../lib/error-text';
-import { formatMachineLabel, machineIdFromWorkspaceId } from '../../lib/format';
+import { formatMachineLabel, machineIdFromWorkspaceId, shortPathLabel } from '../../lib/format';
 import { isSubmitEnterKey } from '../../lib/keys';
 import { desktopBridge } from '../../services/desktop-bridge';
 import { useAgentsStore } from '../../store/useAgentsStore';
@@ -35,6 +35,15 @@ export interface StartSessionCardProps {
 
 const agentName = ({ card, slug }: AgentRecord) => card.name || slug;
 
+const AgentMark = ({ agent }: { agent?: AgentRecord }) =>
+  agent?.card.avatar_url ? (
+    <span aria-hidden="true">
+      <AgentAvatar size={16} avatarUrl={agent.card.avatar_url} name={agentName(agent)} />
+    </span>
+  ) : (
+    <Bot size={14} aria-hidden="true" />
+  );
+
 /** The card that begins a session: what to do, with which agent, and where. */
 export function StartSessionCard(props: StartSessionCardProps) {
   const { cwd, prompt, agentSlug, pendingStart, workspaces } = props;
@@ -52,6 +61,9 @@ export function StartSessionCard(props: StartSessionCardProps) {
   const foldersOf = (id: string | undefined) =>
     listFolders(workspaces, id, !id || id === local.id ? (recentFolders ?? []) : []);
   const folders = foldersOf(machineId);
+  if (cwd && !workspaceId && isLocal && !folders.some(({ path }) => path === cwd)) {
+    folders.unshift({ path: cwd, workspaceId: null });
+  }
 
   const { agents, error: agentsError, loading, loadAgents } = useAgentsStore();
   const agent = agents.find(({ slug }) => slug === agentSlug);
@@ -90,9 +102,9 @@ export function StartSessionCard(props: StartSessionCardProps) {
   };
 
   const canStart = !pendingStart && [cwd, prompt, agentSlug].every((value) => value.trim() !== '');
-  const machineLabel =
-    computers.find((computer) => computer.machineId === machineId)?.label ??
-    (machineId ? formatMachineLabel(machineId) : 'local');
+  const machineLabel = computers.length
+    ? (computers.find((computer) => computer.machineId === machineId)?.label ?? formatMachineLabel(machineId))
+    : 'local';
 
   return (
     <div className="w-full">
@@ -119,7 +131,7 @@ export function StartSessionCard(props: StartSessionCardProps) {
             footer={<ChoiceNote>Open Kavu on another device to access projects there.</ChoiceNote>}
           >
             {computers.length === 0 && (
-              <MenuCheckItem checked={!machineId} onCheckedChange={() => undefined}>
+              <MenuCheckItem checked onCheckedChange={() => undefined}>
                 local
               </MenuCheckItem>
             )}
@@ -131,7 +143,8 @@ export function StartSessionCard(props: StartSessionCardProps) {
           </ChoiceMenu>
           <ChoiceMenu
             icon={<FolderIcon size={14} aria-hidden="true" />}
-            label={cwd || 'Select Project Folder'}
+            label={shortPathLabel(cwd) ?? 'Select Project Folder'}
+            hint={cwd}
             title="Choose folder"
             text="Select the project folder for this session on the selected computer."
             footer={
@@ -150,7 +163,7 @@ export function StartSessionCard(props: StartSessionCardProps) {
             ))}
           </ChoiceMenu>
           <ChoiceMenu
-            icon={<AgentAvatar size={16} avatarUrl={agent?.card.avatar_url} name={agent && agentName(agent)} />}
+            icon={<AgentMark agent={agent} />}
             label={agent ? agentName(agent) : 'Select Agent'}
             title="Choose agent"
             text="Select the agent profile that will manage this session."
@@ -171,7 +184,7 @@ export function StartSessionCard(props: StartSessionCardProps) {
           <Button
             variant="brand"
             size="sm"
-            aria-label="Send"
+            aria-label="Send: Start"
             className="ml-1 rounded-lg disabled:bg-ink-900/10 disabled:text-ink-500 disabled:opacity-100"
             disabled={!canStart}
             onClick={onStart}

@@ -20,7 +20,7 @@ export function listComputers(workspaces: WorkspaceListEntry[], local: LocalMach
   for (const { workspaceId, machine } of workspaces) {
     const id = machineIdFromWorkspaceId(workspaceId);
     if (!id) continue;
-    const name = machine || id;
+    const name = machine || (id === local.id && local.name) || id;
     if (name.length > (names.get(id)?.length ?? 0)) names.set(id, name);
   }
   if (names.size && local.id && !names.has(local.id)) names.set(local.id, local.name || local.id);

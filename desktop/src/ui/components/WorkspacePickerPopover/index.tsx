@@ -98,7 +98,7 @@ export function WorkspacePickerPopover(props: WorkspacePickerPopoverProps) {
         ref={sheet}
         className="max-h-[min(420px,var(--radix-popover-content-available-height))] overflow-y-auto p-1.5 text-base"
       >
-        <h3 className="px-2.5 pt-1.5 pb-1 text-xs font-medium text-ink-500">Available In This Conversation</h3>
+        <h2 className="px-2.5 pt-1.5 pb-1 text-xs font-medium text-ink-500">Available In This Conversation</h2>
         <LinkedProjects
           projects={linked}
           loading={loading}
@@ -111,9 +111,9 @@ export function WorkspacePickerPopover(props: WorkspacePickerPopoverProps) {
             void change(() => removeThreadWorkspace(sessionId, id, sessionId), 'Failed to remove project access')
           }
         />
-        <h3 className="mt-2 border-t border-line px-2.5 pt-3 pb-1 text-xs font-medium text-ink-500">
+        <h2 className="mt-2 border-t border-line px-2.5 pt-3 pb-1 text-xs font-medium text-ink-500">
           Add Project Access
-        </h3>
+        </h2>
         {openMachine ? (
           <MachineProjectList
             machine={openMachine}

@@ -19,12 +19,14 @@ export interface ConversationPanelProps {
 export function ConversationPanel({ sendEvent, startCardKey = 'new-task' }: ConversationPanelProps) {
   const sessionId = useAppStore(({ activeSessionId, sessions }) => sessions[activeSessionId ?? '']?.id);
   const isStartShown = useAppStore((state) => state.sessionsLoaded && (!sessionId || state.showStartModal));
+  const title = useAppStore(({ sessions }) => sessions[sessionId ?? '']?.title);
   const isUnavailable = useAppStore(({ sessions }) => sessions[sessionId ?? '']?.unavailable ?? false);
 
   // What stands beside the conversation is a second child of this row.
   return (
     <div className="flex min-w-0 flex-1">
       <section aria-label="Conversation" className="flex min-w-0 flex-1 flex-col">
+        {!isStartShown && <h1 className="sr-only">{title || 'Conversation'}</h1>}
         {sessionId && <RunFailedBanner key={sessionId} sessionId={sessionId} />}
         {isStartShown ? (
           <StartView sendEvent={sendEvent} startCardKey={startCardKey} />

@@ -27,9 +27,10 @@ export const streamEvents: EventHandlers = {
       };
     }),
 
+  /** At the end of a turn the queue may still hold prompts, where it failed for instance: there the queue check decides. */
   'stream.user_message_pending_cleared': (store, { sessionId }) =>
     updateSession(store, sessionId, (record) =>
-      record.queuedPrompts.length ? { ...record, queuedPrompts: [] } : record,
+      record.status === 'running' && record.queuedPrompts.length ? { ...record, queuedPrompts: [] } : record,
     ),
 
   'stream.user_message_pending_canceled': (store, { sessionId, queueItemIds }) => {

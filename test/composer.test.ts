@@ -1,0 +1,168 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { ElementHandle, Page } from 'puppeteer-core';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { type LocalService, startService } from '../service';
+import { type Application, createDesk, type Desk, type PageScope, startApplication } from './application';
+
+let service: LocalService;
+let desk: Desk;
+let application: Application;
+let page: Page;
+
+beforeAll(async () => {
+  service = await startService({ quiet: true, pace: 0 });
+});
+afterAll(() => service.close());
+
+beforeEach(async () => {
+  desk = createDesk();
+  application = startApplication(desk, { backendUrl: service.url });
+  page = await application.page();
+});
+afterEach(async () => {
+  service.control.clearFailures();
+  await application.quit();
+  await desk.remove();
+});
+
+async function signIn(email: string): Promise<void> {
+  await page.evaluate((to) => (globalThis as PageScope).desktopBridge.auth.sendEmailCode(to), email);
+  await page.evaluate(
+    (...answer) => (globalThis as PageScope).desktopBridge.auth.verifyEmailCode(...answer),
+    email,
+    service.control.lastCode(email)!,
+  );
+}
+
+const textOf = (selector: string) => page.$$eval(selector, (found) => found.map((one) => one.textContent).join('\n'));
+const transcript = () => textOf('[data-message-key]');
+const queue = () => textOf('ul[aria-label="Queued messages"] li');
+const errors = () => textOf('[role="alert"]');
+const shows = (look: () => Promise<string>) => expect.poll(look, { timeout: 15_000 });
+const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
+
+/** Types where the focus is, as a person does who never touches the mouse. */
+async function write(text: string): Promise<void> {
+  await page.waitForFunction(() => document.activeElement instanceof HTMLTextAreaElement);
+  await page.keyboard.type(text);
+  await page.keyboard.press('Enter');
+}
+
+test('a new user writes one line, and then goes on while the agent works', async () => {
+  const { control } = service;
+  const { email, userId } = control.createAccount();
+  await signIn(email);
+  await page.waitForSelector('::-p-aria([name="Choose agent: Mika"])');
+  await page.waitForSelector('button[aria-label^="Choose folder: …"]');
+  await write('Find a name for the boat #wait');
+  await shows(transcript).toContain('Find a name for the boat');
+  const { threadId } = control.threads(userId).find(({ isExecuting }) => isExecuting)!;
+  await page.waitForSelector('::-p-aria([name="Stop session"])');
+
+  // What waits stands in one place, can be taken back, and joins the transcript in its turn.
+  await write('Paint it green');
+  await write('Paint it red');
+  await shows(queue).toBe('Paint it green\nPaint it red');
+  expect(await transcript()).not.toContain('Paint');
+  await press('Cancel queued message: Paint it green');
+  await shows(queue).toBe('Paint it red');
+  control.release(threadId);
+  await shows(transcript).toContain('Paint it red');
+  await control.settled(threadId);
+  await shows(queue).toBe('');
+  expect(await transcript()).not.toContain('green');
+
+  // A failed turn leaves the next prompt waiting until the user tries again.
+  await write('#wait #error');
+  await page.waitForSelector('::-p-aria([name="Stop session"])');
+  await write('And the sails?');
+  await shows(queue).toBe('And the sails?');
+  control.release(threadId);
+  await press('Try queued messages again: And the sails?');
+  await page.waitForSelector('::-p-aria([name="Stop session"])');
+  control.release(threadId);
+  await shows(queue).toBe('');
+  await control.settled(threadId);
+  await shows(transcript).toContain('And the sails?');
+
+  await write('#wait');
+  await page.waitForSelector('::-p-aria([name="Stop session"])');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('::-p-aria([name="Stop session"])', { hidden: true });
+});
+
+test('files go with a prompt, and a refused one holds it back until it is removed', async () => {
+  const { control } = service;
+  const { email, userId } = control.createAccount();
+  const threadId = control.seedThread(userId, { title: 'Invoices', messages: 2 });
+  await signIn(email);
+  await shows(transcript).not.toBe('');
+  mkdirSync(desk.home, { recursive: true });
+  const files = ['march.pdf', 'april.csv'].map((name) => join(desk.home, name));
+  for (const file of files) writeFileSync(file, 'paid');
+  const picker = (await page.$('input[type="file"]')) as ElementHandle<HTMLInputElement>;
+
+  control.fail({ path: /attachments\/upload/, status: 413, body: 'Too large for this plan' });
+  await picker.uploadFile(files[0]!);
+  await shows(() => textOf('ul[aria-label="Attachments"]')).toContain('Too large for this plan');
+  await write('Sort these');
+  await shows(errors).toContain('Remove failed attachments before sending.');
+  await press('Remove march.pdf');
+  await shows(errors).toBe('');
+
+  await picker.uploadFile(files[1]!);
+  await page.waitForSelector('ul[aria-label="Attachments"] li:not(:has(.animate-spin))');
+  await page.keyboard.press('Enter');
+  await control.settled(threadId);
+  await shows(transcript).toContain('april.csv');
+  await shows(() => textOf('ul[aria-label="Attachments"]')).toBe('');
+
+  await page.keyboard.down('Alt');
+  await page.keyboard.press('KeyM');
+  await page.keyboard.up('Alt');
+  await page.waitForSelector('::-p-aria([name="Change permission mode: Auto Approval"])');
+});
+
+test('older messages come in front of what is being read, which stays where it is', async () => {
+  const { control } = service;
+  const { email, userId } = control.createAccount();
+  const threadId = control.seedThread(userId, { title: 'A long story', messages: 400 });
+  await signIn(email);
+  await shows(transcript).not.toBe('');
+  const view = await page.$('section[aria-label="Transcript"]');
+  const toEnd = () => view!.evaluate((area) => Math.round(area.scrollHeight - area.scrollTop - area.clientHeight));
+  await expect.poll(toEnd).toBe(0);
+
+  /** How far each row in sight has moved since it was last asked about. */
+  const moved = () =>
+    view!.evaluate((area) => {
+      const { top, bottom } = area.getBoundingClientRect();
+      const rows = [...area.querySelectorAll<HTMLElement & { lastTop?: number }>('[data-message-key]')];
+      return rows.flatMap((row) => {
+        const place = row.getBoundingClientRect();
+        if (place.height === 0 || place.top < top || place.bottom > bottom) return [];
+        const distance = Math.abs(place.top - (row.lastTop ?? Number.POSITIVE_INFINITY));
+        row.lastTop = place.top;
+        return distance;
+      });
+    });
+  const expectNothingMoved = async () => expect(Math.max(...(await moved()))).toBeLessThan(2);
+  const count = () => control.requests('GET', /events_page/).length;
+  const pages = count();
+  control.fail({ path: /events_page/, delayMs: 1500 });
+  await view!.hover();
+  while (count() === pages) await page.mouse.wheel({ deltaY: -600 });
+  await page.waitForSelector('::-p-text(Loading older messages...)');
+  await moved();
+  await page.waitForSelector('::-p-text(Loading older messages...)', { hidden: true });
+  await expectNothingMoved();
+
+  // What the agent says meanwhile moves nothing; what the user says leads to the end.
+  control.prompt(userId, threadId, 'Go on #text');
+  await control.settled(threadId);
+  await expectNothingMoved();
+  await page.focus('textarea');
+  await write('And then?');
+  await expect.poll(toEnd, { timeout: 10_000 }).toBeLessThan(3);
+});
