@@ -1,20 +1,12 @@
-import {
-  memo,
-  type ReactNode,
-  type RefObject,
-  useEffect,
-  useEffectEvent,
-  useLayoutEffect,
-  useMemo,
-  useRef,
-  useState,
-} from 'react';
+import { memo, type RefObject, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { PermissionResult, SessionMessage } from '../../../../shared/types';
 import type { PermissionRequest } from '../../../store/useAppStore/types';
+import { estimateMessageHeight } from './estimate-height';
+import { groupRows, type RowGroupRange } from './group-rows';
 import { MessageRow } from './MessageRow';
 import { uniqueMessageKeys } from './message-keys';
+import { RowGroup } from './RowGroup';
 import { onResize, TurnRows } from './TurnRows';
-import { useShownRows } from './useShownRows';
 
 /** As many as fill a large screen; the others draw themselves as they come near. */
 const ROWS_AT_ONCE = 30;
@@ -42,54 +34,66 @@ function Rows(props: MessageListProps) {
   const { messages, isRunning, permissionRequests, onPermissionResult, scrollContainerRef } = props;
   const list = useRef<HTMLDivElement>(null);
   const keys = useMemo(() => uniqueMessageKeys(messages), [messages]);
-  const turnKeys = useTurnKeys(props.bottomRunwayKey);
-  const { first, spaceBefore, spaceRef } = useShownRows(messages, keys, scrollContainerRef);
+  const { turnKeys, currentTurn } = useTurns(props.bottomRunwayKey);
+  const [groupStarts] = useState(() => new Set<string>());
   const firstNew = useFirstNewRow(keys);
   useHeightReports(list, props);
 
-  const history: ReactNode[] = [];
-  const turns: { key: string; rows: ReactNode[] }[] = [];
-  for (let position = first; position < keys.length; position += 1) {
-    const key = keys[position]!;
-    if (turnKeys.includes(key)) turns.push({ key, rows: [] });
-    (turns.at(-1)?.rows ?? history).push(
-      <MessageRow
-        key={key}
-        messageKey={key}
-        message={messages[position]!}
-        isLast={position === keys.length - 1}
-        isRunning={isRunning}
-        permissionRequests={permissionRequests}
-        onPermissionResult={onPermissionResult}
-        isNew={position >= firstNew}
-        isNear={position >= keys.length - ROWS_AT_ONCE}
-      />,
-    );
-  }
+  const rowsOf = ({ from, to }: RowGroupRange) =>
+    keys.slice(from, to).map((key, index) => {
+      const position = from + index;
+      return (
+        <MessageRow
+          key={key}
+          messageKey={key}
+          message={messages[position]!}
+          isLast={position === keys.length - 1}
+          isRunning={isRunning}
+          permissionRequests={permissionRequests}
+          onPermissionResult={onPermissionResult}
+          isNew={position >= firstNew}
+          isNear={position >= keys.length - ROWS_AT_ONCE}
+        />
+      );
+    });
   return (
     <div ref={list}>
-      {first > 0 && <div ref={spaceRef} aria-hidden="true" style={{ height: spaceBefore }} />}
-      {history}
-      {turns.map(({ key, rows }) => (
-        <TurnRows
-          key={key}
-          isCurrent={key === turnKeys.at(-1)}
-          isRunning={isRunning}
-          scrollContainerRef={scrollContainerRef}
-        >
-          {rows}
-        </TurnRows>
-      ))}
+      {groupRows(keys, turnKeys, groupStarts).map((group) =>
+        group.isTurn ? (
+          <TurnRows
+            key={group.key}
+            isCurrent={group.key === currentTurn}
+            isRunning={isRunning}
+            scrollContainerRef={scrollContainerRef}
+          >
+            {rowsOf(group)}
+          </TurnRows>
+        ) : (
+          <RowGroup
+            key={group.key}
+            isNear={group.to > keys.length - ROWS_AT_ONCE}
+            height={heightOf(messages, group)}
+            rows={() => rowsOf(group)}
+            scrollContainerRef={scrollContainerRef}
+          />
+        ),
+      )}
     </div>
   );
 }
 
-/** The prompts whose turns had a runway while the list was shown, the newest last. */
-function useTurnKeys(runwayKey: string | null | undefined): readonly string[] {
-  const [turnKeys, setTurnKeys] = useState<readonly string[]>([]);
-  if (!runwayKey || turnKeys.at(-1) === runwayKey) return turnKeys;
-  const next = [...turnKeys.filter((key) => key !== runwayKey), runwayKey];
-  setTurnKeys(next);
+function heightOf(messages: readonly SessionMessage[], { from, to }: RowGroupRange): number {
+  let height = 0;
+  for (let position = from; position < to; position += 1) height += estimateMessageHeight(messages[position]!);
+  return height;
+}
+
+/** The prompts whose turns had a runway while the list was shown, and the one that has it now. */
+function useTurns(runwayKey: string | null | undefined) {
+  const [turns, setTurns] = useState({ turnKeys: new Set<string>() as ReadonlySet<string>, currentTurn: '' });
+  if (!runwayKey || turns.currentTurn === runwayKey) return turns;
+  const next = { turnKeys: new Set([...turns.turnKeys, runwayKey]), currentTurn: runwayKey };
+  setTurns(next);
   return next;
 }
 

@@ -1,14 +1,12 @@
-import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { memo, useEffect, useRef, useState } from 'react';
 import type { SessionMessage } from '../../../../shared/types';
 import { mergeClassNames } from '../../shared/mergeClassNames';
 import { normalizeMessage } from '../transcript';
 import { EventCard, type EventCardProps } from './EventCard';
 import { estimateMessageHeight } from './estimate-height';
+import { skippedWhileFar, useNearness } from './useNearness';
 
 const ARRIVAL_MS = 400;
-/** The browser's word that it has begun to lay out a row, well before the row comes into sight. */
-const NEAR = 'contentvisibilityautostatechange';
-const tellsNearness = typeof document !== 'undefined' && `on${NEAR}` in document.documentElement;
 
 interface MessageCardProps extends Omit<EventCardProps, 'event'> {
   message: SessionMessage;
@@ -38,7 +36,7 @@ interface MessageRowProps extends MessageCardProps {
 export const MessageRow = memo(function MessageRow({ messageKey, isNew, isNear, ...card }: MessageRowProps) {
   const row = useRef<HTMLDivElement>(null);
   const [isArriving, setArriving] = useState(isNew);
-  const [isDrawn, setDrawn] = useState(isNear || !tellsNearness);
+  const isDrawn = useNearness(row, isNear);
   const height = estimateMessageHeight(card.message);
 
   useEffect(() => {
@@ -47,21 +45,11 @@ export const MessageRow = memo(function MessageRow({ messageKey, isNew, isNear, 
     return () => clearTimeout(timer);
   }, [isArriving]);
 
-  useLayoutEffect(() => {
-    const element = row.current;
-    if (isDrawn || !element) return;
-    const draw = (event: Event) => {
-      if (!(event as Event & { skipped: boolean }).skipped) setDrawn(true);
-    };
-    element.addEventListener(NEAR, draw);
-    return () => element.removeEventListener(NEAR, draw);
-  }, [isDrawn]);
-
   return (
     <div
       ref={row}
       data-message-key={messageKey}
-      style={{ contentVisibility: 'auto', containIntrinsicHeight: `auto ${height}px` }}
+      style={skippedWhileFar(height)}
       className={mergeClassNames(
         'space-y-2 px-1 [overflow-clip-margin:6px]',
         isDrawn && spacing(card.message),

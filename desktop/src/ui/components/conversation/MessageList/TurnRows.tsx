@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react';
+import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 
 /** What stays free above the turn, as a share of the view. */
 export const TURN_RUNWAY_GAP_RATIO = 0.2;
@@ -21,7 +21,8 @@ export function TurnRows({ isCurrent, isRunning, scrollContainerRef, children }:
   const content = useRef<HTMLDivElement>(null);
   const heights = useRef({ floor: 0, largest: 0 });
 
-  useLayoutEffect(() => {
+  // The scroll area lies around the list, so its element is there only after the first drawing.
+  useEffect(() => {
     const scroller = scrollContainerRef.current;
     const turn = container.current;
     if (!isCurrent || !scroller || !turn || !content.current) return;
