@@ -4,6 +4,7 @@ import { mergeClassNames } from '../../shared/mergeClassNames';
 import { normalizeMessage } from '../transcript';
 import { EventCard, type EventCardProps } from './EventCard';
 import { estimateMessageHeight } from './estimate-height';
+import { withCalmEnd } from './growing-text';
 import { skippedWhileFar, useNearness } from './useNearness';
 
 const ARRIVAL_MS = 400;
@@ -21,7 +22,9 @@ export const MemoizedEventCard = memo(function MemoizedEventCard({
   ...rest
 }: MessageCardProps) {
   const event = normalizeMessage(message);
-  return event && <EventCard event={event} {...rest} />;
+  if (!event) return null;
+  const isGrowing = isLast && isRunning && event.kind === 'assistant';
+  return <EventCard event={isGrowing ? withCalmEnd(event) : event} {...rest} />;
 });
 
 interface MessageRowProps extends MessageCardProps {

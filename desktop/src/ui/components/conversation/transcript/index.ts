@@ -1,4 +1,5 @@
 export type * from './events';
+export * from './local-agent-labels';
 export {
   normalizeAssistantMessage,
   normalizeMessage,
@@ -7,3 +8,10 @@ export {
   normalizeToolResultMessage,
   toolResultText,
 } from './normalize-message';
+export {
+  cleanTranscriptUserText,
+  isSkillPrompt,
+  isTranscriptNoise,
+  stripTranscriptTags,
+  TRANSCRIPT_SYSTEM_TAGS,
+} from './user-text';
