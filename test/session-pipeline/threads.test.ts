@@ -52,6 +52,16 @@ test('a long history comes page by page', async () => {
   expect(ofPage(client.session(id)?.messages)).toEqual(transcript(id));
 });
 
+test('of a long thread that was never read here, only what is shown is fetched', async () => {
+  const id = service.control.seedThread(userId, { messages: 2000 });
+  (await client.getSessionStore()).createSessionFromServer({ id, agentSlug: 'main' });
+  await client.send({ type: 'session.list' });
+  const seen = client.events.length;
+  await client.open(id);
+  expect(client.session(id)).toMatchObject({ hasMoreHistory: true, messages: { length: 50 } });
+  expect(client.events.slice(seen).filter(({ type }) => type === 'stream.message')).toEqual([]);
+});
+
 test('panel tabs are shown and kept, and the agent can ask for them', async () => {
   const id = await client.start('#wait #panel #panel-query');
   await service.control.streamOpened(id);

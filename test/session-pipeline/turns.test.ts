@@ -6,12 +6,13 @@ import { ofEvents, ofPage, ofService } from './transcript';
 let service: LocalService;
 let client: Client;
 let userId: string;
+let accessToken: string;
 
 beforeAll(async () => {
   service = await startService({ quiet: true, pace: 0 });
   client = await startClient(service.url);
   const account = service.control.createAccount();
-  userId = account.userId;
+  ({ userId, accessToken } = account);
   await client.signIn(account);
   await client.showPage();
 });
@@ -54,6 +55,35 @@ test('a question, answered', async () => {
   });
   await expectSameTranscript(id);
   expect(client.session(id)?.permissionRequests).toEqual([]);
+});
+
+test('a question that is answered on another device, and one whose answer the service heard without a word', async () => {
+  const ask = async () => {
+    const id = await client.start('#question #wait');
+    const { toolUseId } = await client.until(() => client.session(id)?.permissionRequests[0]);
+    await client.idle(id);
+    return { id, toolUseId };
+  };
+  const expectGoesOn = async (id: string) => {
+    await client.until(
+      () => client.session(id)?.status === 'running' && !client.session(id)?.permissionRequests.length,
+    );
+    service.control.release(id);
+    await expectSameTranscript(id);
+  };
+  const elsewhere = await ask();
+  await fetch(`${service.url}/api/chat/respond`, {
+    method: 'POST',
+    headers: { Authorization: `Bearer ${accessToken}`, 'Content-Type': 'application/json' },
+    body: JSON.stringify({ thread_id: elsewhere.id, interrupt_id: elsewhere.toolUseId, feedback: { cancel: true } }),
+  });
+  await expectGoesOn(elsewhere.id);
+
+  const unheard = await ask();
+  service.control.fail({ path: '/api/chat/respond', dropAnswer: true });
+  const payload = { sessionId: unheard.id, toolUseId: unheard.toolUseId, result: { behavior: 'allow' as const } };
+  await client.send({ type: 'permission.response', payload });
+  await expectGoesOn(unheard.id);
 });
 
 test('a second prompt while the first is worked on', async () => {
@@ -104,6 +134,39 @@ test('a prompt whose acceptance is slow, lost or refused at first', async () => 
   await client.continue(refused, 'Once more');
   await client.idle(refused);
   expect(ofEvents(client.events, refused)).toEqual(ofService(service.control.transcript(refused)));
+});
+
+test('stopped and deleted before the service has taken the prompt', async () => {
+  const isExecuting = (id: string) =>
+    service.control.threads(userId).find(({ threadId }) => threadId === id)?.isExecuting;
+  service.control.fail({ path: '/api/chat/message', delayMs: 200, times: 2 });
+  const [stopped, deleted] = [await client.start('#wait'), await client.start('#wait')];
+  await Promise.all([
+    client.send({ type: 'session.stop', payload: { sessionId: stopped } }),
+    client.send({ type: 'session.delete', payload: { sessionId: deleted } }),
+  ]);
+  expect([isExecuting(stopped), isExecuting(deleted)]).toEqual([false, undefined]);
+  expect(client.session(stopped)?.status).toBe('idle');
+  expect(client.session(deleted)).toBeUndefined();
+});
+
+test('an error leaves queued prompts waiting, and the session at rest', async () => {
+  const id = await client.start('#command #wait #error-always');
+  const queueAnnounced = (seen = 0) =>
+    client.until(() =>
+      client.events
+        .slice(seen)
+        .some((event) => event.type === 'stream.user_message_pending' && event.payload.sessionId === id),
+    );
+  await client.until(() => client.session(id)?.messages.some(({ type }) => type === 'user'));
+  await client.continue(id, 'Later');
+  await queueAnnounced();
+  const seen = client.events.length;
+  service.control.release(id);
+  await client.idle(id);
+  // The stream that looks for the next execution announces the queue again.
+  await queueAnnounced(seen);
+  expect(client.session(id)?.status).toBe('idle');
 });
 
 test('a stop that the service refuses leaves the session running', async () => {

@@ -2,6 +2,7 @@
  * Prompts on their way to the service. Those of one session go one after the other, so that none overtakes another,
  * and one that is under way is never given up for the next: it may be the only copy of what the user wrote.
  */
+import { setTimeout as pause } from 'node:timers/promises';
 import { keyedQueue } from '../../shared/async';
 import { reportHandled } from '../../shared/report-handled';
 import type { ClientEventPayloads, PermissionMode, ServerEvent } from '../../shared/types';
@@ -70,15 +71,27 @@ interface PromptUnderWay {
   isGivenUp: boolean;
   /** The service has answered, or nobody waits for it any more. */
   finish: () => void;
+  finished: Promise<void>;
 }
+
+const ANSWER_MS = 3000;
 
 const underWay = new Map<string, Set<PromptUnderWay>>();
 const inOrder = keyedQueue<string>();
 
-/** Takes back the prompts that the service has not taken yet. */
-export function giveUpPrompts(sessionId: string): void {
-  for (const prompt of underWay.get(sessionId) ?? []) {
-    prompt.isGivenUp = true;
+/**
+ * Takes back the prompts that have not left yet. One that has may begin its turn at any moment, and only a turn that
+ * the service knows can be stopped: its answer is waited for, but not for long.
+ */
+export async function giveUpPrompts(sessionId: string): Promise<void> {
+  const prompts = [...(underWay.get(sessionId) ?? [])];
+  if (prompts.length === 0) return;
+  for (const prompt of prompts) prompt.isGivenUp = true;
+  await Promise.race([
+    Promise.all(prompts.map(({ finished }) => finished)),
+    pause(ANSWER_MS, undefined, { ref: false }),
+  ]);
+  for (const prompt of prompts) {
     prompt.handle?.cancel();
     prompt.finish();
   }
@@ -99,11 +112,12 @@ function preparePrompt(
   const waits = !isFirst && session.status === 'running';
   const endSending = beginSending(id);
   let settle: () => void = () => undefined;
-  const settled = new Promise<void>((resolve) => {
+  const finished = new Promise<void>((resolve) => {
     settle = resolve;
   });
   const mine: PromptUnderWay = {
     isGivenUp: false,
+    finished,
     finish: () => {
       endSending();
       underWay.get(id)?.delete(mine);
@@ -118,9 +132,9 @@ function preparePrompt(
     mine.finish();
     if (event.type !== 'session.status') return emit(store, event);
     const error = failureText(event.payload.error ?? '');
-    if (!waits && !isSending(id)) return emit(store, { ...event, payload: { ...event.payload, error } });
+    if (!waits && !isSending(id)) emit(store, { ...event, payload: { ...event.payload, error } });
     // This prompt failed, not what the session is at work on.
-    emit(store, { type: 'runner.error', payload: { sessionId: id, message: error } });
+    else emit(store, { type: 'runner.error', payload: { sessionId: id, message: error } });
     inBackground(recheckSession(id), `[ipc-handlers] Failed to look up ${id}:`);
   };
 
@@ -146,7 +160,7 @@ function preparePrompt(
         if (!waits) broadcastConfirmedUserPromptFallback(id, prompt, queueItemId, resources);
       },
     });
-    await settled;
+    await finished;
   };
   return () => void inOrder(id, send);
 }

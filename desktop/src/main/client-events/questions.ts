@@ -1,11 +1,12 @@
 import { reportHandled } from '../../shared/report-handled';
 import type { PermissionResult } from '../../shared/types';
 import { type InterruptFeedback, sendInterruptFeedback } from '../libs/backend-client';
+import { inBackground } from '../libs/background';
 import { type PendingPermission, recordResolvedPermission } from '../libs/execution-stream';
 import { clearPendingInterrupt } from '../libs/pending-interrupts';
 import { beginSending, UserChangedError, whileCurrent } from '../libs/session-runtime';
 import type { LiveSession, SessionStore } from '../libs/session-store';
-import { ensureExecutionSubscriptionFallback } from '../libs/subscriptions';
+import { ensureExecutionSubscriptionFallback, recheckSession } from '../libs/subscriptions';
 import { type ClientEventHandler, emit, failureText } from './handler';
 
 const answering = new Set<string>();
@@ -33,6 +34,7 @@ export const permissionResponse: ClientEventHandler<'permission.response'> = asy
       type: 'session.status',
       payload: { sessionId, status: 'error', title, error: failureText(String(error)) },
     });
+    inBackground(recheckSession(sessionId), `[ipc-handlers] Failed to look up ${sessionId}:`);
   } finally {
     endSending();
     answering.delete(key);

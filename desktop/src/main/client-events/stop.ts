@@ -18,8 +18,8 @@ function emitIdle(store: SessionStore, { id, title, cwd }: LiveSession): void {
 export const sessionStop: ClientEventHandler<'session.stop'> = async (store, { sessionId }) => {
   const session = store.getSession(sessionId);
   if (!session) return;
-  giveUpPrompts(sessionId);
   try {
+    await whileCurrent(store, giveUpPrompts(sessionId));
     await whileCurrent(store, stopChatStream(threadOf(session, sessionId)));
   } catch (error) {
     reportHandled(error, 'desktop/src/main/client-events/stop:1');
@@ -37,8 +37,8 @@ export const sessionStop: ClientEventHandler<'session.stop'> = async (store, { s
 export const sessionDelete: ClientEventHandler<'session.delete'> = async (store, { sessionId }) => {
   const session = store.getSession(sessionId);
   const threadId = threadOf(session, sessionId);
-  giveUpPrompts(sessionId);
   try {
+    await whileCurrent(store, giveUpPrompts(sessionId));
     const summary = await whileCurrent(store, fetchConversationSummary(threadId));
     const isRunning = summary ? summary.is_executing : session?.status === 'running';
     if (isRunning) await stopBeforehand(threadId);

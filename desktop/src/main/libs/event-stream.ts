@@ -189,7 +189,10 @@ export interface StreamLoop {
   isRunning: () => boolean;
 }
 
-/** Keeps a stream open: after an orderly end it connects again at once, after a failure when a pause is over. */
+/**
+ * Keeps a stream open: after an orderly end it connects again at once, after a failure when a pause is over. A stream
+ * that ends as soon as it has begun is no better than a failure.
+ */
 export function createStreamLoop(options: StreamLoopOptions): StreamLoop {
   let running: AbortController | null = null;
   return {
@@ -210,9 +213,11 @@ export function createStreamLoop(options: StreamLoopOptions): StreamLoop {
 }
 
 async function keepOpen(options: StreamLoopOptions, signal: AbortSignal): Promise<void> {
-  const { tag } = options;
+  const { tag, retryDelayMs = RETRY_DELAY_MS } = options;
+  const wait = () => pause(retryDelayMs, undefined, { signal }).catch(() => undefined);
   console.log(`${tag} stream loop started`);
   while (!signal.aborted) {
+    const startedAt = Date.now();
     try {
       console.log(`${tag} connecting`);
       const response = await options.open(signal);
@@ -220,6 +225,7 @@ async function keepOpen(options: StreamLoopOptions, signal: AbortSignal): Promis
       options.onConnected?.();
       await options.read(response, signal);
       if (!signal.aborted) console.warn(`${tag} stream ended, reconnecting`);
+      if (Date.now() - startedAt < retryDelayMs) await wait();
     } catch (error) {
       reportHandled(error, 'desktop/src/main/libs/event-stream:3');
       if (signal.aborted) break;
@@ -230,7 +236,7 @@ async function keepOpen(options: StreamLoopOptions, signal: AbortSignal): Promis
         break;
       }
       console.warn(`${tag} stream error, retrying:`, message);
-      await pause(options.retryDelayMs ?? RETRY_DELAY_MS, undefined, { signal }).catch(() => undefined);
+      await wait();
     }
   }
   console.log(`${tag} stream loop stopped`);

@@ -6,6 +6,8 @@ export interface LiveSession {
   readonly id: string;
   title: string;
   status: SessionStatus;
+  /** The moment of the store at which the status was so; an answer that was asked for before it is older. */
+  statusAsOf: number;
   /** The thread that later turns continue; unset until the service has taken the first one. */
   claudeSessionId?: string;
   cwd?: string;
@@ -25,7 +27,7 @@ export interface LiveSession {
 }
 
 export type SessionUpdates = Partial<
-  Omit<LiveSession, 'id' | 'pendingPermissions' | 'resolvedPermissionIds' | 'abortController'>
+  Omit<LiveSession, 'id' | 'statusAsOf' | 'pendingPermissions' | 'resolvedPermissionIds' | 'abortController'>
 > & { createdAt?: number; updatedAt?: number };
 
 export interface NewSessionOptions {

@@ -44,6 +44,7 @@ export class SessionStore {
   readonly #live = new Map<string, LiveSession>();
   /** In memory only: the service tells it anew after each start. */
   readonly #defaultThreads = new Set<string>();
+  #moment = 0;
   readonly #statements = new Map<string, Statement<unknown[]>>();
 
   constructor(path: string) {
@@ -61,6 +62,12 @@ export class SessionStore {
   close(): void {
     this.#messages.flushAll();
     this.#database.close();
+  }
+
+  /** Numbers what is learnt in its order: taken before a question, it tells what has changed since. */
+  nextMoment(): number {
+    this.#moment += 1;
+    return this.#moment;
   }
 
   // Sessions
@@ -142,12 +149,13 @@ export class SessionStore {
 
   /**
    * Writes fields to the live session and its row; one given as undefined is cleared. Moves the session to the top
-   * of the list unless told otherwise. Gives nothing, and writes nothing, for a session that is not here.
+   * of the list unless told otherwise. `asOf` is the moment at which the status was so, now without it. Gives nothing,
+   * and writes nothing, for a session that is not here.
    */
   updateSession(
     id: string,
     updates: SessionUpdates,
-    options: { touchUpdatedAt?: boolean } = {},
+    options: { touchUpdatedAt?: boolean; asOf?: number } = {},
   ): LiveSession | undefined {
     const session = this.#live.get(id);
     if (!session) return undefined;
@@ -161,6 +169,7 @@ export class SessionStore {
       changes.lastSseEventId = undefined;
     }
     Object.assign(session, changes);
+    if ('status' in changes) session.statusAsOf = options.asOf ?? this.nextMoment();
     if ('isDefaultThread' in changes) this.setDefaultThread(id, changes.isDefaultThread === true);
     const fields = fieldNames.filter((field) => field in changes);
     if (fields.length === 0) return session;
@@ -316,8 +325,11 @@ export class SessionStore {
   }
 }
 
-const runtimeState = (id: string): Pick<LiveSession, 'id' | 'pendingPermissions' | 'resolvedPermissionIds'> => ({
+type RuntimeState = Pick<LiveSession, 'id' | 'statusAsOf' | 'pendingPermissions' | 'resolvedPermissionIds'>;
+
+const runtimeState = (id: string): RuntimeState => ({
   id,
+  statusAsOf: 0,
   pendingPermissions: new Map(),
   resolvedPermissionIds: new Set(),
 });

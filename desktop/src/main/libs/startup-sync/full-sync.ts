@@ -34,13 +34,14 @@ export async function performStartupSync(store: SessionStore): Promise<StartupSy
     errors: [],
     pendingInterrupts: [],
   };
-  // Read first: what changes while the service answers is newer than its answer.
+  // First: what changes while the service answers is newer than its answer.
+  const asOf = store.nextMoment();
   const local = new Map(store.listSessions().map((session) => [session.id, session]));
   try {
     const conversations = await whileCurrent(store, fetchConversationList({ background: true }));
     console.log(`[startup-sync] Server has ${conversations.length} conversations, local has ${local.size} sessions`);
     const options = { background: true, agentFolder: agentFolders() };
-    for (const summary of conversations) await syncListed(store, summary, local, options, result);
+    for (const summary of conversations) await syncListed(store, { summary, asOf }, options, result);
     await pruneMissing(store, local, conversations, result);
   } catch (error) {
     reportHandled(error, 'desktop/src/main/libs/startup-sync/full-sync:1');
@@ -56,13 +57,12 @@ export async function performStartupSync(store: SessionStore): Promise<StartupSy
 
 async function syncListed(
   store: SessionStore,
-  summary: ConversationSummary,
-  local: Map<string, StoredSession>,
+  known: { summary: ConversationSummary; asOf: number },
   options: ThreadSyncOptions,
   result: StartupSyncResult,
 ): Promise<void> {
+  const { summary, asOf } = known;
   const { thread_id: id } = summary;
-  const before = local.get(id);
   try {
     if (!store.hasSession(id)) {
       await addSession(store, summary, options);
@@ -70,20 +70,13 @@ async function syncListed(
       if (summary.is_executing) result.executing.push(id);
     } else if (summary.is_executing) {
       // Its messages come on the stream, which goes on behind the stored marker.
-      await applySummary(store, summary, { ...options, knownStatus: before?.status });
+      await applySummary(store, summary, asOf, options.agentFolder);
       result.executing.push(id);
     } else if (store.getSession(id)?.lastEventId !== summary.last_event_id) {
-      await syncThreadFromServer(store, id, { ...options, knownSummary: summary, knownStatus: before?.status });
+      await syncThreadFromServer(store, id, { ...options, known });
       result.updated.push(id);
     } else {
-      await applySummary(
-        store,
-        { ...summary, a2a_count: summary.a2a_count ?? 0 },
-        {
-          ...options,
-          knownStatus: before?.status,
-        },
-      );
+      await applySummary(store, { ...summary, a2a_count: summary.a2a_count ?? 0 }, asOf, options.agentFolder);
       result.unchanged.push(id);
     }
     const { pending_interrupt: interrupt } = summary;

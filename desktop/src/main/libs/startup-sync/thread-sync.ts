@@ -6,6 +6,8 @@ import { isWindowReady } from '../../main-window';
 import { getLocalAgentWorkspacePath } from '../agent-store';
 import {
   type BackgroundOption,
+  type ConversationEvent,
+  type ConversationEventsPage,
   type ConversationSummary,
   type EventsSinceResponse,
   fetchConversationPage,
@@ -13,8 +15,13 @@ import {
   fetchEventsSince,
   ThreadUnavailableError,
 } from '../backend-client';
+import { createSSEHandlers, dispatchSSEEvent } from '../execution-stream';
 import { clearSessionInterrupts, hydratePendingInterrupt } from '../pending-interrupts';
-import { broadcastStreamMessage, broadcastUserPrompt } from '../session-hub/events';
+import {
+  broadcastPermissionRequestDismissed,
+  broadcastStreamMessage,
+  broadcastUserPrompt,
+} from '../session-hub/events';
 import { sendHistoryPage, toMessages } from '../session-hub/history-page';
 import { forgetDelivered, isFirstPromptUnderWay, isSending, whileCurrent } from '../session-runtime';
 import { normalizeAgentSlug, type SessionStore } from '../session-store';
@@ -22,10 +29,8 @@ import { stopSubscription } from '../subscriptions/registry';
 import { resolveWorkspacePathForDisplay } from '../workspace-paths';
 
 export interface ThreadSyncOptions extends BackgroundOption {
-  /** Fetched already. */
-  knownSummary?: ConversationSummary;
-  /** The session's status when that summary was asked for; one that has changed since is newer than the summary. */
-  knownStatus?: SessionStatus;
+  /** A summary that was fetched already, and the store's moment at which it was asked for. */
+  known?: { summary: ConversationSummary; asOf: number };
   /** False when the page is sent the history right after. */
   announce?: boolean;
   /** Gives an agent's folder on this machine; a sync of many threads reads the agents only once. */
@@ -42,8 +47,9 @@ export async function syncThreadFromServer(
   options: ThreadSyncOptions = {},
 ): Promise<ConversationSummary | null> {
   if (isFirstPromptUnderWay(store, threadId)) return { thread_id: threadId, is_executing: true };
+  const asOf = options.known?.asOf ?? store.nextMoment();
   const fetchSummary = async () =>
-    options.knownSummary ?? (await whileCurrent(store, fetchConversationSummary(threadId, options)));
+    options.known?.summary ?? (await whileCurrent(store, fetchConversationSummary(threadId, options)));
 
   const session = store.getSession(threadId);
   if (!session) {
@@ -54,18 +60,22 @@ export async function syncThreadFromServer(
     return summary;
   }
 
-  const statusBefore = options.knownStatus ?? session.status;
   try {
     const summary = await fetchSummary();
     if (!summary) return dropSession(store, threadId);
     const marker = session.lastEventId;
-    const news = await whileCurrent(store, fetchEventsSince(threadId, marker, options));
+    const news: News = await whileCurrent(
+      store,
+      marker ? fetchEventsSince(threadId, marker, options) : fetchNewest(summary, options),
+    );
+    // Deleted here in the meantime.
+    if (!store.hasSession(threadId)) return null;
     const current: ConversationSummary = {
       ...summary,
       last_event_id: news.last_event_id,
       is_executing: news.is_executing ?? summary.is_executing,
     };
-    await applySummary(store, current, { ...options, knownStatus: statusBefore });
+    await applySummary(store, current, asOf, options.agentFolder);
     hydratePendingInterrupt(store, threadId, current.pending_interrupt);
     if (marker !== news.last_event_id || news.marker_found === false) {
       await catchUpMessages(store, threadId, marker, news, options);
@@ -76,6 +86,15 @@ export async function syncThreadFromServer(
     if (error instanceof ThreadUnavailableError) return dropSession(store, threadId);
     throw error;
   }
+}
+
+type News = EventsSinceResponse & ConversationEventsPage;
+
+/** Without a marker the whole history would be news; what is shown of it is the newest page. */
+async function fetchNewest(summary: ConversationSummary, options: BackgroundOption): Promise<News> {
+  const page = await fetchConversationPage(summary.thread_id, undefined, DESKTOP_INITIAL_PAGE_SIZE, options);
+  const { last_event_id, is_executing } = summary;
+  return { ...page, last_event_id, is_executing, marker_found: !page.has_more };
 }
 
 function dropSession(store: SessionStore, threadId: string): null {
@@ -99,11 +118,11 @@ export function removeSession(store: SessionStore, sessionId: string): boolean {
 export async function applySummary(
   store: SessionStore,
   summary: ConversationSummary,
-  options: ThreadSyncOptions = {},
+  asOf: number,
+  agentFolder: ThreadSyncOptions['agentFolder'],
 ): Promise<void> {
   const { thread_id: id } = summary;
-  const statusBefore = options.knownStatus ?? store.getSession(id)?.status;
-  const cwd = await whileCurrent(store, resolveCwd(summary, options.agentFolder));
+  const cwd = await whileCurrent(store, resolveCwd(summary, agentFolder));
   const session = store.getSession(id);
   if (!session) return;
   store.setDefaultThread(id, summary.is_default === true);
@@ -113,14 +132,15 @@ export async function applySummary(
     {
       claudeSessionId: session.claudeSessionId || id,
       title: summary.title || session.title,
-      status: session.status !== statusBefore || isSending(id) ? session.status : statusOf(summary),
+      // What the session's own stream or the user has done since is newer than the summary.
+      ...(session.statusAsOf > asOf || isSending(id) ? {} : { status: statusOf(summary) }),
       cwd: cwd || session.cwd,
       workspaceId: summary.spawn_workspace_id,
       agentSlug: normalizeAgentSlug(summary.agent_slug) ?? session.agentSlug,
       a2aCount: summary.a2a_count ?? store.getStoredSession(id)?.a2aCount ?? 0,
       ...(updatedAt === undefined ? {} : { updatedAt }),
     },
-    { touchUpdatedAt: false },
+    { touchUpdatedAt: false, asOf },
   );
 }
 
@@ -137,6 +157,8 @@ export async function addSession(
   const page = await whileCurrent(store, fetchConversationPage(id, undefined, DESKTOP_INITIAL_PAGE_SIZE, options));
   const cwd = await whileCurrent(store, resolveCwd(summary, options.agentFolder));
   const messages = toMessages(page.events);
+  // Another sync was faster; what it knows may be newer.
+  if (store.hasSession(id)) return;
   store.transaction(() => {
     store.createSessionFromServer({
       id,
@@ -160,13 +182,16 @@ async function catchUpMessages(
   store: SessionStore,
   id: string,
   marker: string | undefined,
-  news: EventsSinceResponse,
+  news: News,
   options: ThreadSyncOptions,
 ): Promise<void> {
   const announces = options.announce !== false && isWindowReady();
   if (news.marker_found === false) {
     console.log(`[startup-sync] Marker not found for ${id}`);
-    const page = await whileCurrent(store, fetchConversationPage(id, undefined, DESKTOP_INITIAL_PAGE_SIZE, options));
+    const page = news.has_more
+      ? news
+      : await whileCurrent(store, fetchConversationPage(id, undefined, DESKTOP_INITIAL_PAGE_SIZE, options));
+    settleQuestions(store, id, page.events);
     const messages = toMessages(page.events);
     store.transaction(() => {
       store.replaceMessages(id, messages);
@@ -176,6 +201,7 @@ async function catchUpMessages(
     console.log(`[startup-sync] Reloaded latest page for ${id}: ${messages.length} messages`);
     return;
   }
+  settleQuestions(store, id, news.events);
   const messages = toMessages(news.events);
   store.transaction(() => {
     // What a broken stream left of an assistant message is completed, not kept.
@@ -185,11 +211,31 @@ async function catchUpMessages(
       store.updateSession(id, { lastEventId: news.last_event_id });
     }
   });
-  if (announces) for (const message of messages) announce(id, message);
+  if (announces) for (const message of messages) announce(store, id, message);
   console.log(`[startup-sync] Updated session ${id} with ${messages.length} messages`);
 }
 
-function announce(sessionId: string, message: SessionMessage): void {
+const SETTLING_EVENTS = new Set(['tool_call_result', 'interrupt_response', 'interrupt_resolved']);
+
+/** Takes back what the user was asked here and has answered on another device. */
+function settleQuestions(store: SessionStore, id: string, events: ConversationEvent[]): void {
+  const session = store.getSession(id);
+  if (!session) return;
+  const { pendingPermissions, resolvedPermissionIds } = session;
+  const handlers = createSSEHandlers({
+    pendingPermissions,
+    resolvedPermissionIds,
+    onMessage: () => undefined,
+    onPermissionRequest: () => undefined,
+    onPermissionDismissed: (toolUseId) => broadcastPermissionRequestDismissed(id, toolUseId),
+  });
+  for (const { type, data } of events) if (SETTLING_EVENTS.has(type)) dispatchSSEEvent(type, data, handlers);
+}
+
+function announce(store: SessionStore, sessionId: string, message: SessionMessage): void {
+  const isQuestion = message.type === 'system' && message.subtype === 'interrupt';
+  // The page has let go of a question that is answered.
+  if (isQuestion && store.getSession(sessionId)?.resolvedPermissionIds.has(message.id)) return;
   if (!broadcastStreamMessage(sessionId, message) || message.type !== 'user_prompt') return;
   broadcastUserPrompt(sessionId, message.prompt, message.queue_item_id);
 }

@@ -26,9 +26,13 @@ import { askService, settleSession } from './service-state';
 import { isSignInNeeded, readStream, type StreamEnd } from './stream';
 import type { ExecutingSessionCallbacks } from './types';
 
+/** Grows with each stream in a row that brings nothing. */
 const REOPEN_DELAY_MS = 2000;
+const MAX_REOPEN_DELAY_MS = 10_000;
 /** So many refused streams in a row, while the agent works, are no passing trouble: the user is told, once. */
-const FAILURES_BEFORE_REPORT = 5;
+const FAILURES_BEFORE_REPORT = 3;
+/** Queued prompts are taken up soon, or, after an error, only when the user says so. */
+const SILENT_STREAMS_FOR_QUEUE = 4;
 
 export interface SubscriptionOptions {
   /** The stream stays open across executions. */
@@ -63,6 +67,7 @@ export async function subscribeToExecutingSession(
     fromStart: forceFresh,
     // Behind the markers may lie the end of the execution before; from its start on, an execution is the running one.
     isAtRest: persistent ? isIdle : !forceFresh,
+    silentStreams: 0,
     shownStatus: persistent && isIdle ? 'idle' : 'running',
     knowsPermissionMode: false,
     requests: 0,
@@ -97,7 +102,8 @@ async function follow(subscription: Subscription): Promise<void> {
       if (error instanceof ThreadUnavailableError) return announceGone(subscription, error.message);
       console.warn(`[startup-sync] Cannot tell how ${sessionId} stands, asking again:`, error);
     }
-    await pause(REOPEN_DELAY_MS, undefined, { signal: end.signal }).catch(() => undefined);
+    const delay = Math.min(REOPEN_DELAY_MS * Math.max(1, subscription.silentStreams), MAX_REOPEN_DELAY_MS);
+    await pause(delay, undefined, { signal: end.signal }).catch(() => undefined);
   }
 }
 
@@ -125,15 +131,15 @@ async function decide(subscription: Subscription, outcome: StreamEnd): Promise<N
   }
 
   for (;;) {
-    const { requests } = subscription;
-    const { summary, isWorking } = await askService(store, sessionId);
+    const { requests, silentStreams, shownStatus } = subscription;
+    const { summary, isWorking, hasQueue, asOf } = await askService(store, sessionId);
     if (subscription.end.signal.aborted) return 'end';
     if (!summary) {
       announceGone(subscription, 'Conversation not found');
       return 'end';
     }
-    if (isWorking) {
-      if (subscription.shownStatus !== 'running') {
+    if (summary.is_executing || (isWorking && silentStreams < SILENT_STREAMS_FOR_QUEUE)) {
+      if (shownStatus === 'syncing' || (shownStatus === 'idle' && summary.is_executing)) {
         store.updateSession(sessionId, { status: 'running' }, { touchUpdatedAt: false });
         subscription.shownStatus = 'running';
         callbacks.onStatusChange(sessionId, 'running');
@@ -141,13 +147,13 @@ async function decide(subscription: Subscription, outcome: StreamEnd): Promise<N
       if (outcome.kind === 'out of step') {
         // Without a marker there is none to be refused again; what comes twice is not sent twice.
         subscription.fromStart = true;
-        return 'open';
+        return silentStreams < 2 ? 'open' : 'open later';
       }
       const isNextExecution = outcome.kind === 'closed' && subscription.isAtRest && summary.is_executing;
-      return isNextExecution ? 'open' : 'open later';
+      return isNextExecution && silentStreams === 0 ? 'open' : 'open later';
     }
     if (store.getSession(sessionId)?.lastEventId !== summary.last_event_id) {
-      await syncThreadFromServer(store, sessionId, { knownSummary: summary, background: true });
+      await syncThreadFromServer(store, sessionId, { known: { summary, asOf }, background: true });
       if (subscription.end.signal.aborted) return 'end';
     }
     // Another execution may have begun while the service answered.
@@ -156,7 +162,7 @@ async function decide(subscription: Subscription, outcome: StreamEnd): Promise<N
     // A prompt on its way keeps the session running; what follows its acceptance is another subscription's.
     if (subscription.shownStatus !== 'idle' && !isSending(sessionId)) {
       subscription.shownStatus = 'idle';
-      settleSession(store, summary, callbacks, 'subscription_ended');
+      settleSession(store, summary, hasQueue, callbacks, 'subscription_ended');
     }
     if (outcome.kind === 'closed' && outcome.error) callbacks.onError(sessionId, outcome.error);
     return persistent ? 'open later' : 'end';

@@ -18,6 +18,8 @@ export interface Subscription {
   fromStart: boolean;
   /** No execution is under way that began, or showed a sign of life, on this subscription. */
   isAtRest: boolean;
+  /** How many streams in a row brought nothing, the open one included. */
+  silentStreams: number;
   /** What the page was last told. The store's status may differ: a sync writes it silently. */
   shownStatus: SessionStatus;
   /** A change was announced on the stream; what is fetched beside it may be older. */

@@ -19,17 +19,24 @@ export interface ServiceState {
   summary: ConversationSummary | null;
   /** A turn runs, or waits to run; null when that could not be found out. */
   isWorking: boolean | null;
+  /** Prompts wait there to be taken into the conversation. */
+  hasQueue: boolean;
+  /** The store's moment at which the service was asked. */
+  asOf: number;
 }
 
 export async function askService(store: SessionStore, sessionId: string): Promise<ServiceState> {
+  const asOf = store.nextMoment();
   const [summary, queue] = await whileCurrent(
     store,
     Promise.all([fetchConversationSummary(sessionId, { background: true }), readQueue(sessionId)]),
   );
-  if (summary?.is_executing) return { summary, isWorking: true };
+  const hasQueue = queue ? queue.pending_messages.length > 0 : false;
+  let isWorking = queue && hasQueue;
+  if (summary?.is_executing) isWorking = true;
   // Prompts that wait behind a question wait for the user.
-  if (isWaitingForUser(summary)) return { summary, isWorking: false };
-  return { summary, isWorking: queue && queue.pending_messages.length > 0 };
+  else if (isWaitingForUser(summary)) isWorking = false;
+  return { summary, isWorking, hasQueue, asOf };
 }
 
 const isWaitingForUser = (summary: ConversationSummary | null): boolean =>
@@ -54,6 +61,7 @@ export type SettleCallbacks = Pick<
 export function settleSession(
   store: SessionStore,
   summary: ConversationSummary,
+  hasQueue: boolean,
   callbacks: SettleCallbacks,
   reason: SessionStatusReason = 'execution_complete',
 ): void {
@@ -72,7 +80,7 @@ export function settleSession(
     { touchUpdatedAt: false },
   );
   callbacks.onStatusChange(id, 'idle', isWaitingForUser(summary) ? 'execution_suspended' : reason);
-  callbacks.onUserMessagePendingCleared?.(id);
+  if (!hasQueue) callbacks.onUserMessagePendingCleared?.(id);
   clearSessionActivity(id);
   const asked = hydratePendingInterrupt(store, id, interrupt);
   if (!asked) return;

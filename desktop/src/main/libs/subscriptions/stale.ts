@@ -42,21 +42,35 @@ export async function reconcileStaleRunningSessions(
   }
 }
 
-async function reconcile(store: SessionStore, session: StoredSession, callbacks: SettleCallbacks): Promise<boolean> {
-  const { id } = session;
-  const { summary, isWorking } = await askService(store, id);
-  if (!summary || isWorking === null || isSending(id)) return false;
+async function reconcile(
+  store: SessionStore,
+  { id, status }: StoredSession,
+  callbacks: SettleCallbacks,
+): Promise<boolean> {
+  const followed = getSubscription(id);
+  const requests = followed?.requests;
+  /** A prompt has been sent, or taken, since the service was asked. */
+  const isOutdated = () => isSending(id) || getSubscription(id) !== followed || followed?.requests !== requests;
+
+  const { summary, isWorking, hasQueue, asOf } = await askService(store, id);
+  if (!summary || isWorking === null || isOutdated()) return false;
+  if (status === 'error') {
+    if (!summary.is_executing) return false;
+    store.updateSession(id, { status: 'running' }, { touchUpdatedAt: false });
+    callbacks.onStatusChange(id, 'running');
+  }
   if (isWorking) {
     followAgain(store, id, summary.last_event_id);
     return false;
   }
-  // Its stream has missed the end. One that stays over executions gets a new connection.
-  if (getSubscription(id)?.persistent) reopenStream(id);
-  else stopSubscription(id);
   if (store.getSession(id)?.lastEventId !== summary.last_event_id) {
-    await syncThreadFromServer(store, id, { knownSummary: summary, background: true });
+    await syncThreadFromServer(store, id, { known: { summary, asOf }, background: true });
+    if (isOutdated()) return false;
   }
-  settleSession(store, summary, callbacks);
+  // Its stream has missed the end. One that stays over executions gets a new connection.
+  if (followed?.persistent) reopenStream(id);
+  else stopSubscription(id);
+  settleSession(store, summary, hasQueue, callbacks);
   return true;
 }
 
@@ -71,11 +85,11 @@ export async function handleExecutionEnd(sessionId: string): Promise<void> {
   }
 }
 
-/** Asks the service whether a session still runs, when it may have ended unseen. */
+/** Asks the service how a session stands after a request that got no good answer: it may have been heard. */
 export async function recheckSession(sessionId: string): Promise<void> {
   const store = currentSessionStore();
   const session = store?.getStoredSession(sessionId);
-  if (store && session?.status === 'running') {
+  if (store && session && session.status !== 'idle') {
     await reconcile(store, session, buildExecutingSessionCallbacks('recheck'));
   }
 }

@@ -35,6 +35,7 @@ export async function readStream(subscription: Subscription): Promise<StreamEnd>
   const stream = new AbortController();
   subscription.stream = stream;
   subscription.isDoubted = false;
+  subscription.silentStreams += 1;
   const closedHere = (): StreamEnd =>
     subscription.isDoubted ? { kind: 'failed', message: 'The stream did not end' } : { kind: 'reopen' };
   try {
@@ -99,12 +100,14 @@ function createHandlers(subscription: Subscription, signal: AbortSignal): Execut
       if (signal.aborted) return;
       markSessionActivity(sessionId);
       subscription.isAtRest = false;
+      subscription.silentStreams = 0;
       callback.call(callbacks, sessionId, ...args);
     };
 
   const rest = (reason: SessionStatusReason) => () => {
     if (signal.aborted || subscription.isAtRest) return;
     subscription.isAtRest = true;
+    subscription.silentStreams = 0;
     clearSessionActivity(sessionId);
     // The next prompt is on its way: the session is not at rest.
     if (isSending(sessionId)) return;
