@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef } from 'react';
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
 
 interface AuthFormProps {
   onSubmit: () => unknown;
@@ -11,11 +11,18 @@ export function AuthForm({ onSubmit, busy, children }: AuthFormProps) {
   const form = useRef<HTMLFormElement>(null);
   const lastField = useRef<HTMLInputElement>(null);
 
+  const wasBusy = useRef(busy);
+
   // A field loses the focus while it is disabled. After a refusal the user types the next answer over the last one.
-  useEffect(() => {
-    if (busy || document.activeElement !== document.body || !form.current?.contains(lastField.current)) return;
-    lastField.current?.focus();
-    lastField.current?.select();
+  useLayoutEffect(() => {
+    const isAnswered = wasBusy.current && !busy;
+    wasBusy.current = busy;
+    const field = lastField.current;
+    // A quick answer comes before the browser has taken the focus away.
+    const isFocusFree = [document.body, field].includes(document.activeElement as HTMLElement);
+    if (!isAnswered || !isFocusFree || !field || !form.current?.contains(field)) return;
+    field.focus();
+    field.select();
   }, [busy]);
 
   return (
