@@ -20,6 +20,7 @@ test.each([
   ['See [the gui', 'See the gui'],
   ['See [the guide](https://kavu.example)', 'See [the guide](https://kavu.example)'],
   ['```md\n-', '```md\n-'],
+  ['```md\na\n``', '```md\na'],
   ['```md\n**a\n```\n\n**b', '```md\n**a\n```\n\n**b**'],
   ['', ''],
 ])('%j is shown as %j while it grows', (text, shown) => expect(calmEnd(text)).toBe(shown));

@@ -13,7 +13,8 @@ const OPEN_LINK = /!?\[([^[\]\n]*)(?:\](?:\([^()\s]*)?)?$/;
 
 export function calmEnd(text: string): string {
   const isInCode = (text.match(/^[ \t]*(?:```|~~~)/gm)?.length ?? 0) % 2 === 1;
-  if (isInCode) return text;
+  // The end of the code is on its way.
+  if (isInCode) return text.replace(/\n[ \t]*(?:`{1,2}|~{1,2})$/, '');
   const start = text.lastIndexOf('\n\n') + 1;
   const calm = closed(text.slice(start).replace(UNDECIDED_LINE, isOpenTable(text.slice(start)) ? '$&' : '$1'));
   return text.slice(0, start) + calm;
