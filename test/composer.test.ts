@@ -124,6 +124,35 @@ test('files go with a prompt, and a refused one holds it back until it is remove
   await page.waitForSelector('::-p-aria([name="Change permission mode: Auto Approval"])');
 });
 
+test('a conversation gets access to folders, works in one of them and gives one back', async () => {
+  const { control } = service;
+  const { email, userId, accessToken } = control.createAccount();
+  const other = control.seedThread(userId, { title: 'Elsewhere' });
+  await fetch(`${service.url}/api/chat/thread/${other}/workspaces`, {
+    method: 'POST',
+    headers: { Authorization: `Bearer ${accessToken}`, 'Content-Type': 'application/json' },
+    body: JSON.stringify({ workspace_path: '/srv/plans', machine_id: 'shed', machine_name: 'Shed' }),
+  });
+  const threadId = control.seedThread(userId, { title: 'Garden', messages: 2 });
+  await signIn(email);
+  await shows(transcript).not.toBe('');
+  const linked = () => textOf('ul[aria-label="Available In This Conversation"] li');
+
+  await press('Manage project access for this conversation');
+  await press('Shed 1 project');
+  await press('/srv/plans offline');
+  await shows(linked).toContain('/srv/plans');
+  await press('Shed 0 projects');
+  await page.locator('input[placeholder="/path/to/folder"]').fill('/srv/seeds');
+  await page.keyboard.press('Enter');
+  await shows(linked).toContain('/srv/seeds');
+  await page.locator('ul[aria-label="Available In This Conversation"] li:last-child button').click();
+  await page.waitForSelector('li:last-child [aria-current] ::-p-text(/srv/seeds)');
+  await press('Remove project access from this conversation: /srv/plans');
+  await shows(linked).not.toContain('/srv/plans');
+  expect(control.requests('POST', /workspaces\/select/).at(-1)?.path).toContain(threadId);
+});
+
 test('older messages come in front of what is being read, which stays where it is', async () => {
   const { control } = service;
   const { email, userId } = control.createAccount();

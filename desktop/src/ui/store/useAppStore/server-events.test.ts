@@ -242,7 +242,8 @@ describe('a session', () => {
     });
     receive(created('a'));
     app().setQueuedPrompt('a', item);
-    receive(status('a', 'idle'));
+    receive(status('a', 'idle'), { type: 'stream.user_message_pending_cleared', payload: { sessionId: 'a' } });
+    expect(session().queuedPrompts).toHaveLength(1);
     app().setQueuedPrompt('a', { ...item, id: 'q2', content: 'Next' });
     replies[0]!();
     await vi.waitFor(() => expect(session().queuedPrompts.map(({ id }) => id)).toEqual(['q2']));
