@@ -79,8 +79,8 @@ function SignedIn() {
 
 const Busy = ({ text }: { text: string }) => (
   <WindowFrame>
-    <div className="flex h-full items-center justify-center">
-      <SpinnerLine text={text} />
-    </div>
+    <main className="flex h-full items-center justify-center">
+      <SpinnerLine text={text} className="animate-late" />
+    </main>
   </WindowFrame>
 );

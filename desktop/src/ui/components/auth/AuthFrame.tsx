@@ -21,22 +21,33 @@ interface AuthFrameProps {
   onBack?: () => void;
   /** Quiet text at the bottom of the window. */
   footer?: ReactNode;
-  className?: string;
+  /** For a screen that stands by itself, in the middle of the window. */
+  centred?: boolean;
 }
 
 /**
- * The centred column of every screen before the main layout. It hangs from one height, so that nothing moves when a
- * message appears or the next step is taller, and scrolls where the window is too low for it.
+ * The column of every screen before the main layout. It hangs from one height, so that nothing moves when a message
+ * appears or the next step is taller, and scrolls where the window is too low for it.
  */
-export const AuthFrame = ({ children, onBack, footer, className }: AuthFrameProps) => (
-  <main className="relative flex min-h-full flex-col items-center px-6 pt-[max(3.5rem,calc(46vh-15rem))] pb-5">
+export const AuthFrame = ({ children, onBack, footer, centred }: AuthFrameProps) => (
+  <main
+    className={mergeClassNames(
+      'relative flex min-h-full flex-col items-center px-6 pb-5',
+      centred ? 'pt-14' : 'pt-[max(3.5rem,calc(48vh-15.5rem))]',
+    )}
+  >
     {onBack && (
       <Button variant="ghost" size="sm" onClick={onBack} className="no-drag absolute top-11 left-5 gap-1 px-2">
         <ArrowLeft size={14} aria-hidden="true" />
         Back
       </Button>
     )}
-    <div className={mergeClassNames('mb-auto flex w-full max-w-88 animate-rise flex-col items-center', className)}>
+    <div
+      className={mergeClassNames(
+        'flex w-full max-w-88 animate-rise flex-col items-center',
+        centred ? 'my-auto' : 'mb-auto',
+      )}
+    >
       {children}
     </div>
     {footer && <div className="mt-6 text-xs text-ink-500">{footer}</div>}

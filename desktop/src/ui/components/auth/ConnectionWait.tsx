@@ -8,7 +8,7 @@ import { AuthHeading } from './auth-controls';
 export function ConnectionWait() {
   const { sessionError, logoutError, isSigningOut, initialize, logout } = useAuthStore();
   return (
-    <AuthFrame>
+    <AuthFrame centred>
       <CloudOff size={32} strokeWidth={1.5} className="mb-5 text-ink-400" aria-hidden="true" />
       <AuthHeading
         title="Waiting for a connection"

@@ -22,7 +22,7 @@ export function SecureStorageWelcomeScreen({ onContinue }: { onContinue: () => P
   };
 
   return (
-    <AuthFrame footer={`v${version}`}>
+    <AuthFrame centred footer={`v${version}`}>
       <AppIcon large />
       <div className="h-7" />
       <AuthHeading title="Welcome to Kavu" />

@@ -8,7 +8,7 @@ import { useAppVersion } from './useAppVersion';
 export function WelcomeScreen({ onContinue }: { onContinue: () => void }) {
   const version = useAppVersion();
   return (
-    <AuthFrame footer={`v${version}`}>
+    <AuthFrame centred footer={`v${version}`}>
       <AppIcon large />
       <div className="h-7" />
       <AuthHeading title="Welcome to Kavu" />
