@@ -35,21 +35,26 @@ export function ResourceChip({ resource, isInbound }: ResourceChipProps) {
       console.error('Failed to open attachment', error);
     });
   return (
-    <Tooltip text={<span className="wrap-anywhere">{uri}</span>}>
-      <Button
-        variant="ghost-tint"
-        size="sm"
-        aria-label={`Open ${title}`}
-        onClick={open}
-        className={mergeClassNames(
-          'max-w-full px-2 font-normal',
-          isInbound ? 'bg-ink-900/5 text-ink-700' : 'bg-white/15 text-white hover:bg-white/25 hover:text-white',
-        )}
-      >
-        <ResourceTypeIcon title={title} />
-        <span className="max-w-[220px] truncate">{title}</span>
-        {typeof size === 'number' && <span className="opacity-75">{formatFileSize(size)}</span>}
-      </Button>
-    </Tooltip>
+    <span
+      className={mergeClassNames(
+        'relative flex h-7 max-w-full items-center rounded-lg text-sm transition-colors',
+        isInbound ? 'bg-ink-900/5 text-ink-700 hover:bg-ink-900/10' : 'bg-black/15 text-white hover:bg-black/25',
+      )}
+    >
+      <Tooltip text={<span className="wrap-anywhere">{uri}</span>}>
+        {/* It takes clicks on the whole chip; its name is what it shows. */}
+        <Button
+          variant="ghost-tint"
+          size="none"
+          aria-label={`Open ${title}`}
+          onClick={open}
+          className="static h-full min-w-0 px-2 font-normal text-inherit after:absolute after:inset-0 hover:bg-transparent hover:text-inherit"
+        >
+          <ResourceTypeIcon title={title} />
+          <span className="max-w-[220px] truncate">{title}</span>
+        </Button>
+      </Tooltip>
+      {typeof size === 'number' && <span className="shrink-0 pr-2 opacity-85">{formatFileSize(size)}</span>}
+    </span>
   );
 }

@@ -60,4 +60,9 @@ const Table = ({ node, ...rest }: ComponentProps<'table'> & ExtraProps) => (
   </div>
 );
 
-export const elements: Components = { a: Link, code: Code, table: Table };
+/** The mark of a task in a list. */
+const TaskMark = ({ node, ...rest }: ComponentProps<'input'> & ExtraProps) => (
+  <input {...rest} aria-label={rest.checked ? 'Done' : 'To do'} />
+);
+
+export const elements: Components = { a: Link, code: Code, input: TaskMark, table: Table };

@@ -12,23 +12,23 @@ interface NoticeButtonProps {
   onClick: () => void;
 }
 
-/** A notice of the marketplace in a message: one button that leads to its subject. */
+/** A notice of the marketplace in a message. A press anywhere on it leads to its subject. */
 export const NoticeButton = (props: NoticeButtonProps) => (
-  <button
-    type="button"
-    aria-label={props.name}
-    onClick={props.onClick}
-    className="flex w-72 max-w-full flex-col gap-1.5 rounded-lg border border-line bg-panel-card p-3 text-left text-sm text-ink-600 transition-colors hover:bg-panel-card-hover"
-  >
-    <span className="flex items-center gap-1.5 text-xs font-medium text-ink-500">
+  <div className="relative flex w-72 max-w-full flex-col gap-1.5 rounded-lg border border-line bg-panel-card p-3 text-sm text-ink-600 transition-colors hover:bg-panel-card-hover">
+    <p className="flex items-center gap-1.5 text-xs font-medium text-ink-500">
       {props.kind}
       <span className="ml-auto">{props.version}</span>
-    </span>
-    <span className="line-clamp-2 text-base font-semibold wrap-anywhere text-ink-900">{props.title}</span>
+    </p>
+    <p className="line-clamp-2 text-base font-semibold wrap-anywhere text-ink-900">{props.title}</p>
     {props.children}
-    <span className="flex items-center gap-1 font-medium text-accent">
+    <button
+      type="button"
+      aria-label={props.name}
+      onClick={props.onClick}
+      className="flex items-center gap-1 self-start rounded-xs font-medium text-accent after:absolute after:inset-0"
+    >
       {props.action}
       <ArrowRight size={12} aria-hidden="true" />
-    </span>
-  </button>
+    </button>
+  </div>
 );
