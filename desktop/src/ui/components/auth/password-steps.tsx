@@ -74,7 +74,7 @@ export function ResetCodeStep({ flow }: StepProps) {
         <VerificationCodeInput value={flow.code} onChange={(code) => flow.change({ code })} busy={flow.busy} />
         <AuthMessage error={flow.error} notice={flow.notice} />
         <AuthPrimaryButton label="Continue" busy={flow.busy} />
-        <ResendButton time={resetResendTime(flow)} busy={flow.busy} onResend={() => void flow.resendResetCode()} />
+        <ResendButton time={resetResendTime(flow)} busy={flow.busy} onResend={() => void flow.resendAuthCode()} />
       </AuthForm>
     </>
   );

@@ -17,7 +17,7 @@ export type SignInStep = 'email' | 'code' | 'password' | 'reset-request' | 'rese
 export const AUTH_CODE_RESEND_COOLDOWN_MS = 60_000;
 const CODE_LENGTH = 6;
 const MIN_PASSWORD_LENGTH = 8;
-const TOO_SHORT = `Use at least ${MIN_PASSWORD_LENGTH} characters for your password.`;
+const TOO_SHORT = 'Use at least 8 characters for your password.';
 const NEW_CODE_SENT = 'New code sent, please check your email inbox.';
 const CODE_IS_THERE = 'A code was recently requested. Check your inbox.';
 
@@ -55,7 +55,7 @@ export interface SignInFlow extends SignInData {
   forgotPassword: () => void;
   requestResetCode: () => Promise<void>;
   submitResetCode: () => Promise<void>;
-  resendResetCode: () => Promise<void>;
+  resendAuthCode: () => Promise<void>;
   submitNewPassword: () => Promise<void>;
   back: () => void;
 }
@@ -97,7 +97,7 @@ export function createSignInFlow(onLeave: () => void) {
     const refuse = (error: string) => set({ error, notice: null });
 
     /** Nothing when the user has left the step meanwhile. */
-    async function run(
+    async function runAuthStep(
       call: (auth: AuthBridge) => Promise<FirstPartyAuthResult>,
     ): Promise<FirstPartyAuthResult | null> {
       if (get().busy) return null;
@@ -156,7 +156,7 @@ export function createSignInFlow(onLeave: () => void) {
 
       sendLoginCode: async (resend = false) => {
         if (!hasEmail()) return;
-        const result = await run((auth) => auth.sendEmailCode(email()));
+        const result = await runAuthStep((auth) => auth.sendEmailCode(email()));
         if (!result) return;
         const retryUntil = waitUntil(result);
         if (result.success) {
@@ -169,7 +169,7 @@ export function createSignInFlow(onLeave: () => void) {
 
       submitCode: async () => {
         const code = typedCode();
-        if (code) await run((auth) => auth.verifyEmailCode(email(), code, get().password || undefined));
+        if (code) await runAuthStep((auth) => auth.verifyEmailCode(email(), code, get().password || undefined));
       },
 
       continueWithPassword: () => {
@@ -182,7 +182,7 @@ export function createSignInFlow(onLeave: () => void) {
         const { password } = get();
         if (!password) return refuse('Enter your password.');
         if (password.length < MIN_PASSWORD_LENGTH) return refuse(TOO_SHORT);
-        const result = await run((auth) => auth.continueWithPassword(email(), password));
+        const result = await runAuthStep((auth) => auth.continueWithPassword(email(), password));
         if (result?.emailConfirmationRequired) {
           // The service has sent the code along with its answer.
           set({ step: 'code', code: '', loginCodeSentAt: Date.now(), loginRetryUntil: null });
@@ -213,7 +213,7 @@ export function createSignInFlow(onLeave: () => void) {
 
       requestResetCode: async () => {
         if (!hasEmail()) return;
-        const result = await run((auth) => auth.requestPasswordReset(email()));
+        const result = await runAuthStep((auth) => auth.requestPasswordReset(email()));
         if (!result) return;
         const retryUntil = waitUntil(result);
         if (result.success) {
@@ -238,7 +238,7 @@ export function createSignInFlow(onLeave: () => void) {
       submitResetCode: async () => {
         const code = typedCode();
         if (!code) return;
-        const result = await run((auth) =>
+        const result = await runAuthStep((auth) =>
           get().resetOrigin === 'login'
             ? auth.verifyEmailCodeForPasswordReset(email(), code)
             : auth.verifyPasswordResetCode(email(), code),
@@ -246,9 +246,9 @@ export function createSignInFlow(onLeave: () => void) {
         if (result?.success) set({ step: 'reset-password', newPassword: '', confirmPassword: '' });
       },
 
-      resendResetCode: async () => {
+      resendAuthCode: async () => {
         const isLogin = get().resetOrigin === 'login';
-        const result = await run((auth) =>
+        const result = await runAuthStep((auth) =>
           isLogin ? auth.sendEmailCode(email()) : auth.requestPasswordReset(email()),
         );
         if (!result) return;
@@ -267,7 +267,7 @@ export function createSignInFlow(onLeave: () => void) {
         const { newPassword, confirmPassword } = get();
         if (newPassword.length < MIN_PASSWORD_LENGTH) return refuse(TOO_SHORT);
         if (newPassword !== confirmPassword) return refuse('Passwords do not match.');
-        await run((auth) => auth.completePasswordReset(newPassword));
+        await runAuthStep((auth) => auth.completePasswordReset(newPassword));
       },
 
       back: () => {
