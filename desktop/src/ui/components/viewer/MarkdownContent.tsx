@@ -34,8 +34,14 @@ export const MarkdownContent = memo(function MarkdownContent(props: MarkdownCont
   );
 });
 
+/** One line of words in which nothing could mean more than itself. */
+const PLAIN = /^(?!\d+[.)])[\p{L}\d][^\n\\`*_~<[\]&|@]*$/u;
+const ADDRESS = /https?:|www\./i;
+
 /** Is read again only when its own text has changed. */
 const Block = memo(function Block({ source, continues }: MarkdownBlock) {
+  const line = source.trim();
+  if (PLAIN.test(line) && !ADDRESS.test(line)) return <p>{line}</p>;
   const content = (
     <Markdown {...pipelineFor(source)} components={elements}>
       {source}

@@ -15,6 +15,15 @@ const draw = (props: MarkdownContentProps) =>
     </TooltipProvider>,
   );
 
+const drawBlocks = (sources: string[]) =>
+  renderToStaticMarkup(
+    sources.map((source, index) => (
+      <Markdown key={index} {...pipelineFor(source)} components={elements}>
+        {source}
+      </Markdown>
+    )),
+  ).replace(/\s*\n\s*/g, '');
+
 describe('a text cut into blocks reads like the whole', () => {
   const texts = {
     'paragraphs and headings': '# Plan\n\nFirst *one*\ngoes on.\n\nTitle\n=====\nText\n\n---\n\nLast',
@@ -30,14 +39,6 @@ describe('a text cut into blocks reads like the whole', () => {
       'Read [this][1] and [that].\n\nThen\n\n[1]: https://a.example\n[that]: https://b.example "B"',
     footnotes: 'One[^a]\n\nTwo[^b]\n\n[^a]: A\n\n[^b]: B',
   };
-  const drawBlocks = (sources: string[]) =>
-    renderToStaticMarkup(
-      sources.map((source, index) => (
-        <Markdown key={index} {...pipelineFor(source)} components={elements}>
-          {source}
-        </Markdown>
-      )),
-    ).replace(/\s*\n\s*/g, '');
   test.each(Object.entries(texts))('%s', (_, text) => {
     // Also while it arrives, so that nothing changes its place once it is there.
     for (const shown of [text, text.slice(0, text.length / 2)]) {
@@ -61,6 +62,19 @@ describe('a text cut into blocks reads like the whole', () => {
     expect(pieces.map(({ continues }) => continues ?? '-').join(' ')).toMatch(/^- down (both )+up -$/);
   });
 });
+
+test.each([
+  'Plain words: 1, 2 (3)! ',
+  '2. item',
+  'a_b_ *c*',
+  'see www.a.example',
+  'a@b.example',
+  '&amp; #1',
+  'a  \n===',
+  '2 + 2',
+])('%j is drawn as its Markdown', (text) =>
+  expect(draw({ text }).replaceAll('\n', '')).toBe(`<div class="markdown">${drawBlocks([text])}</div>`),
+);
 
 test('a long list goes on in another one, unless it counts by itself', () => {
   const list = (mark: (index: number) => string) =>
