@@ -99,23 +99,30 @@ test('files go with a prompt, and a refused one holds it back until it is remove
   await signIn(email);
   await shows(transcript).not.toBe('');
   mkdirSync(desk.home, { recursive: true });
-  const files = ['march.pdf', 'april.csv'].map((name) => join(desk.home, name));
-  for (const file of files) writeFileSync(file, 'paid');
+  const file = join(desk.home, 'march.pdf');
+  writeFileSync(file, 'paid');
   const picker = (await page.$('input[type="file"]')) as ElementHandle<HTMLInputElement>;
 
   control.fail({ path: /attachments\/upload/, status: 413, body: 'Too large for this plan' });
-  await picker.uploadFile(files[0]!);
+  await picker.uploadFile(file);
   await shows(() => textOf('ul[aria-label="Attachments"]')).toContain('Too large for this plan');
   await write('Sort these');
   await shows(errors).toContain('Remove failed attachments before sending.');
   await press('Remove march.pdf');
   await shows(errors).toBe('');
 
-  await picker.uploadFile(files[1]!);
+  await page.$eval('textarea', (field) => {
+    const files = new DataTransfer();
+    files.items.add(new File(['paid'], 'april.csv'));
+    field.dispatchEvent(new DragEvent('drop', { dataTransfer: files, bubbles: true, cancelable: true }));
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(new File(['paid'], 'may.png'));
+    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  });
   await page.waitForSelector('ul[aria-label="Attachments"] li:not(:has(.animate-spin))');
   await page.keyboard.press('Enter');
   await control.settled(threadId);
-  await shows(transcript).toContain('april.csv');
+  await shows(transcript).toMatch(/april\.csv.*may\.png/);
   await shows(() => textOf('ul[aria-label="Attachments"]')).toBe('');
 
   await page.keyboard.down('Alt');
@@ -151,6 +158,14 @@ test('a conversation gets access to folders, works in one of them and gives one 
   await press('Remove project access from this conversation: /srv/plans');
   await shows(linked).not.toContain('/srv/plans');
   expect(control.requests('POST', /workspaces\/select/).at(-1)?.path).toContain(threadId);
+});
+
+test('a window that is taller than a page of messages loads the next one by itself', async () => {
+  const { email, userId } = service.control.createAccount();
+  service.control.seedThread(userId, { title: 'Short lines', messages: 120 });
+  await page.setViewport({ width: 900, height: 6000 });
+  await signIn(email);
+  await shows(transcript).toMatch(/^You via KavuPrompt 1\n/);
 });
 
 test('older messages come in front of what is being read, which stays where it is', async () => {

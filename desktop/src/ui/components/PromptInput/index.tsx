@@ -1,5 +1,5 @@
 import { ArrowUp, Paperclip, Square } from 'lucide-react';
-import { type KeyboardEvent, useCallback, useLayoutEffect, useRef } from 'react';
+import { type KeyboardEvent, useCallback, useRef } from 'react';
 import type { ClientEvent } from '../../../shared/types';
 import { isSubmitEnterKey } from '../../lib/keys';
 import { useAppStore } from '../../store/useAppStore';
@@ -14,10 +14,10 @@ import { PermissionModeMenu } from './PermissionModeMenu';
 import { pastedFiles } from './pasted-files';
 import { getPermissionModeOption } from './permission-modes';
 import { QueuedPrompts } from './QueuedPrompts';
-import { takeFocus } from './take-focus';
 import { useFileDrop } from './useFileDrop';
 import { usePermissionMode } from './usePermissionMode';
 import { NO_THREAD_TEXT, usePromptAttachments } from './usePromptAttachments';
+import { useWritingFocus } from './useWritingFocus';
 
 export interface PromptInputProps {
   sendEvent: (event: ClientEvent) => void;
@@ -35,8 +35,7 @@ export function PromptInput({ sendEvent }: PromptInputProps) {
   const focusField = useCallback(() => field.current?.focus(), []);
   const canSend = prompt.trim() !== '' || attachments.some(({ status }) => status === 'uploaded');
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each session that opens is to be written to.
-  useLayoutEffect(() => takeFocus(field.current), [activeSessionId]);
+  useWritingFocus(field, activeSessionId);
 
   const send = async () => {
     const files = takeUploaded();

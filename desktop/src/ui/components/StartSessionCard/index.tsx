@@ -8,7 +8,7 @@ import { isSubmitEnterKey } from '../../lib/keys';
 import { desktopBridge } from '../../services/desktop-bridge';
 import { useAgentsStore } from '../../store/useAgentsStore';
 import { useAppStore } from '../../store/useAppStore';
-import { takeFocus } from '../PromptInput/take-focus';
+import { useWritingFocus } from '../PromptInput/useWritingFocus';
 import { AgentAvatar } from '../shared/AgentAvatar';
 import { Button } from '../shared/Button';
 import { MenuCheckItem, MenuItem } from '../shared/Menu';
@@ -68,7 +68,7 @@ export function StartSessionCard(props: StartSessionCardProps) {
   const { agents, error: agentsError, loading, loadAgents } = useAgentsStore();
   const agent = agents.find(({ slug }) => slug === agentSlug);
   useEffect(() => void loadAgents(), [loadAgents]);
-  useEffect(() => takeFocus(field.current), []);
+  useWritingFocus(field, null);
   useStartDefaults({
     agentSlug,
     cwd,

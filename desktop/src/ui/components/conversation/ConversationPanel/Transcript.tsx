@@ -36,7 +36,7 @@ export function Transcript({ sessionId, sendEvent }: TranscriptProps) {
   );
   const waiting = useAppStore(useShallow(({ sessions }) => waitingPrompts(sessions[sessionId])));
   const shown = useMemo(() => withoutWaitingPrompts(messages, waiting), [messages, waiting]);
-  const { scroll, onScroll, askForOlder } = useTranscriptScroll({
+  const { scroll, onScroll, onListHeight, askForOlder } = useTranscriptScroll({
     sessionId,
     messages: shown,
     isRunning,
@@ -93,7 +93,7 @@ export function Transcript({ sessionId, sendEvent }: TranscriptProps) {
               permissionRequests={permissionRequests}
               onPermissionResult={onPermissionResult}
               scrollContainerRef={scroller}
-              onContentHeightChange={scroll.pinSoon}
+              onContentHeightChange={onListHeight}
               requestBottomPin={scroll.pinNow}
             />
           </>

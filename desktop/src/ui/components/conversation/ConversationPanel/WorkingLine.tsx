@@ -11,8 +11,14 @@ const textOf = (session: SessionState | undefined): string | null => {
 export function WorkingLine({ sessionId }: { sessionId: string }) {
   const text = useAppStore(({ sessions }) => textOf(sessions[sessionId]));
   return (
-    <div role="status" className="pointer-events-none absolute inset-x-0 bottom-full mx-auto max-w-[50rem] px-4 pb-1.5">
-      {text && <span className="shimmer-text text-base font-medium">{text}</span>}
+    <div role="status" className="pointer-events-none absolute inset-x-0 bottom-full">
+      {text && (
+        <div className="bg-linear-to-t from-surface from-60% to-transparent pt-4">
+          <div className="mx-auto max-w-[50rem] px-4 pb-1.5">
+            <span className="shimmer-text text-base font-medium">{text}</span>
+          </div>
+        </div>
+      )}
     </div>
   );
 }

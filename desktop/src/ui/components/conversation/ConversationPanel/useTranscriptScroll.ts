@@ -66,7 +66,13 @@ export function useTranscriptScroll(input: TranscriptScrollInput) {
     if (isNearTop) askForOlder();
   }, [scroll, scroller, askForOlder]);
 
-  return { scroll, onScroll, askForOlder };
+  /** The list's own height; that of the area around it may stay the same. */
+  const onListHeight = useCallback(() => {
+    scroll.pinSoon();
+    fillView();
+  }, [scroll, fillView]);
+
+  return { scroll, onScroll, onListHeight, askForOlder };
 }
 
 /** False where there is no older page, or one is on its way. */
