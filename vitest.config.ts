@@ -14,6 +14,7 @@ const project = (name: string, groupOrder: number, include: string[], seconds: n
 
 export default defineConfig({
   test: {
+    silent: 'passed-only',
     projects: [
       project('unit', 0, ['{desktop,shared,service,companions,scripts}/**/*.test.{ts,tsx}'], 20),
       project('e2e', 1, ['test/**/*.test.ts'], 120, 4),

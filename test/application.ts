@@ -128,6 +128,17 @@ export async function signIn(page: Page, { control }: LocalService, email: strin
   if (!result.success) throw new Error(`Cannot sign in: ${result.error}`);
 }
 
+/** Presses a button by its accessible name. */
+export const press = (page: Page, name: string): Promise<void> =>
+  page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
+
+/** Writes a first prompt on the start card, which has the focus, and sends it once an agent and a folder are chosen. */
+export async function startSession(page: Page, prompt: string): Promise<void> {
+  await page.waitForFunction(() => document.activeElement instanceof HTMLTextAreaElement);
+  await page.keyboard.type(prompt);
+  await press(page, 'Send: Start');
+}
+
 /** The window's browser writes down its port; the file may still be an earlier one's. */
 function browserAddress({ userData }: Desk): string | null {
   const file = join(userData, 'window', 'DevToolsActivePort');

@@ -3,7 +3,15 @@ import { join } from 'node:path';
 import type { ElementHandle, Page } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type LocalService, startService } from '../service';
-import { type Application, createDesk, type Desk, type PageScope, startApplication } from './application';
+import {
+  type Application,
+  createDesk,
+  type Desk,
+  press as pressOn,
+  signIn,
+  startApplication,
+  startSession,
+} from './application';
 
 let service: LocalService;
 let desk: Desk;
@@ -26,21 +34,12 @@ afterEach(async () => {
   await desk.remove();
 });
 
-async function signIn(email: string): Promise<void> {
-  await page.evaluate((to) => (globalThis as PageScope).desktopBridge.auth.sendEmailCode(to), email);
-  await page.evaluate(
-    (...answer) => (globalThis as PageScope).desktopBridge.auth.verifyEmailCode(...answer),
-    email,
-    service.control.lastCode(email)!,
-  );
-}
-
 const textOf = (selector: string) => page.$$eval(selector, (found) => found.map((one) => one.textContent).join('\n'));
 const transcript = () => textOf('[data-message-key]');
 const queue = () => textOf('ul[aria-label="Queued messages"] li');
 const errors = () => textOf('[role="alert"]');
 const shows = (look: () => Promise<string>) => expect.poll(look, { timeout: 15_000 });
-const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
+const press = (name: string) => pressOn(page, name);
 
 /** Types where the focus is, as a person does who never touches the mouse. */
 async function write(text: string): Promise<void> {
@@ -52,10 +51,10 @@ async function write(text: string): Promise<void> {
 test('a new user writes one line, and then goes on while the agent works', async () => {
   const { control } = service;
   const { email, userId } = control.createAccount();
-  await signIn(email);
+  await signIn(page, service, email);
   await page.waitForSelector('::-p-aria([name="Choose agent: Mika"])');
   await page.waitForSelector('button[aria-label^="Choose folder: …"]');
-  await write('Find a name for the boat #wait');
+  await startSession(page, 'Find a name for the boat #wait');
   await shows(transcript).toContain('Find a name for the boat');
   const { threadId } = control.threads(userId).find(({ isExecuting }) => isExecuting)!;
   await page.waitForSelector('::-p-aria([name="Stop session"])');
@@ -96,7 +95,7 @@ test('files go with a prompt, and a refused one holds it back until it is remove
   const { control } = service;
   const { email, userId } = control.createAccount();
   const threadId = control.seedThread(userId, { title: 'Invoices', messages: 2 });
-  await signIn(email);
+  await signIn(page, service, email);
   await shows(transcript).not.toBe('');
   mkdirSync(desk.home, { recursive: true });
   const file = join(desk.home, 'march.pdf');
@@ -141,7 +140,7 @@ test('a conversation gets access to folders, works in one of them and gives one 
     body: JSON.stringify({ workspace_path: '/srv/plans', machine_id: 'shed', machine_name: 'Shed' }),
   });
   const threadId = control.seedThread(userId, { title: 'Garden', messages: 2 });
-  await signIn(email);
+  await signIn(page, service, email);
   await shows(transcript).not.toBe('');
   const linked = () => textOf('ul[aria-label="Available In This Conversation"] li');
 
@@ -164,7 +163,7 @@ test('a window that is taller than a page of messages loads the next one by itse
   const { email, userId } = service.control.createAccount();
   service.control.seedThread(userId, { title: 'Short lines', messages: 120 });
   await page.setViewport({ width: 900, height: 6000 });
-  await signIn(email);
+  await signIn(page, service, email);
   await shows(transcript).toMatch(/^You via KavuPrompt 1\n/);
 });
 
@@ -172,7 +171,7 @@ test('older messages come in front of what is being read, which stays where it i
   const { control } = service;
   const { email, userId } = control.createAccount();
   const threadId = control.seedThread(userId, { title: 'A long story', messages: 400 });
-  await signIn(email);
+  await signIn(page, service, email);
   await shows(transcript).not.toBe('');
   const view = await page.$('section[aria-label="Transcript"]');
   const toEnd = () => view!.evaluate((area) => Math.round(area.scrollHeight - area.scrollTop - area.clientHeight));

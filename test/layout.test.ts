@@ -4,7 +4,7 @@ import { createRequire } from 'node:module';
 import type { Page } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type LocalService, startService } from '../service';
-import { type Application, createDesk, type Desk, type PageScope, startApplication } from './application';
+import { type Application, createDesk, type Desk, press as pressOn, signIn, startApplication } from './application';
 
 let service: LocalService;
 let desk: Desk;
@@ -27,16 +27,6 @@ afterEach(async () => {
   await desk.remove();
 });
 
-async function signIn(email: string): Promise<void> {
-  await page.evaluate((to) => (globalThis as PageScope).desktopBridge.auth.sendEmailCode(to), email);
-  const result = await page.evaluate(
-    (...answer) => (globalThis as PageScope).desktopBridge.auth.verifyEmailCode(...answer),
-    email,
-    service.control.lastCode(email)!,
-  );
-  expect(result).toMatchObject({ success: true });
-}
-
 /** The listed sessions as a reader sees them; the open one is marked with "*". */
 const sessions = () =>
   page.$$eval('ul[aria-label="Sessions"] li > div > button:first-child', (rows) =>
@@ -44,13 +34,13 @@ const sessions = () =>
   );
 const expectSessions = (...titles: string[]) => expect.poll(sessions, { timeout: 15_000 }).toEqual(titles.sort());
 
-const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
+const press = (name: string) => pressOn(page, name);
 
 test('sessions begun elsewhere or during a break appear, and a link opens one', async () => {
   const { control } = service;
   const { email, userId } = control.createAccount();
   control.seedThread(userId, { title: 'Porto', messages: 2 });
-  await signIn(email);
+  await signIn(page, service, email);
   await expectSessions('*Porto');
 
   const started = randomUUID();
@@ -79,13 +69,13 @@ test('another user sees nothing of the first, who finds the cached list before t
   control.seedThread(ana.userId, { title: "Ana's letter", messages: 2 });
   control.seedThread(ben.userId, { title: "Ben's garden", messages: 2 });
 
-  await signIn(ana.email);
+  await signIn(page, service, ana.email);
   await expectSessions("*Ana's letter");
   await press('Settings');
   await press('Sign out');
   await page.waitForSelector('nav[aria-label="Main"]', { hidden: true });
 
-  await signIn(ben.email);
+  await signIn(page, service, ben.email);
   await expectSessions("*Ben's garden");
   expect(await page.evaluate(() => document.body.textContent)).not.toContain('Ana');
   await press('Settings');
@@ -93,7 +83,7 @@ test('another user sees nothing of the first, who finds the cached list before t
   await page.waitForSelector('nav[aria-label="Main"]', { hidden: true });
 
   control.fail({ path: '/api/conversations', delayMs: 60_000, times: Number.POSITIVE_INFINITY });
-  await signIn(ana.email);
+  await signIn(page, service, ana.email);
   await expectSessions("*Ana's letter");
 });
 
@@ -101,7 +91,7 @@ test('the sidebar folds, widens, filters and deletes, by pointer and by keyboard
   const { control } = service;
   const { email, userId } = control.createAccount();
   for (const title of ['Porto', 'Invoices', 'Garden']) control.seedThread(userId, { title, messages: 2 });
-  await signIn(email);
+  await signIn(page, service, email);
   await expect.poll(sessions, { timeout: 15_000 }).toHaveLength(3);
 
   const handle = (await page.waitForSelector('::-p-aria([name="Sidebar width"])'))!;
@@ -137,7 +127,7 @@ test('the sidebar folds, widens, filters and deletes, by pointer and by keyboard
 test('no tab has an accessibility fault, in light and in dark', async () => {
   const { email, userId } = service.control.createAccount();
   service.control.seedThread(userId, { title: 'Porto', messages: 2 });
-  await signIn(email);
+  await signIn(page, service, email);
   await expectSessions('*Porto');
   await page.evaluate(readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8'));
   const faults = () =>

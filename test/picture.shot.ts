@@ -3,7 +3,7 @@ import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { startService } from '../service';
-import { createDesk, signIn, startApplication } from './application';
+import { createDesk, press, signIn, startApplication, startSession } from './application';
 
 test('an agent at work', async () => {
   const service = await startService({ quiet: true, pace: 0 });
@@ -17,10 +17,8 @@ test('an agent at work', async () => {
     }
     const page = await application.page();
     await signIn(page, service, account.email);
-    const composer = await page.waitForSelector('textarea');
-    await page.locator('::-p-aria([name="New Project"][role="button"])').click();
-    await composer!.type('Please get the meeting notes into shape #read #edit #command #markdown');
-    await page.keyboard.press('Enter');
+    await press(page, 'New Project');
+    await startSession(page, 'Please get the meeting notes into shape #read #edit #command #markdown');
     await expect.poll(() => page.$('table'), { timeout: 20_000 }).not.toBeNull();
     const folder = join(import.meta.dirname, '../docs');
     mkdirSync(folder, { recursive: true });

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type LocalService, startService } from '../service';
-import { type Application, createDesk, type Desk, type PageScope, startApplication } from './application';
+import { type Application, createDesk, type Desk, signIn, startApplication } from './application';
 
 let service: LocalService;
 let desk: Desk;
@@ -27,12 +27,7 @@ const transcript = () => page.$$eval('[data-message-key]', (rows) => rows.map((r
 
 test('a turn shows each tool in a line that opens from the keyboard', async () => {
   const { email, userId } = service.control.createAccount();
-  await page.evaluate((to) => (globalThis as PageScope).desktopBridge.auth.sendEmailCode(to), email);
-  await page.evaluate(
-    (...answer) => (globalThis as PageScope).desktopBridge.auth.verifyEmailCode(...answer),
-    email,
-    service.control.lastCode(email)!,
-  );
+  await signIn(page, service, email);
   service.control.prompt(userId, randomUUID(), 'Get the plan ready #tools #permission');
 
   await expect

@@ -1,10 +1,9 @@
 import { Bot, Folder as FolderIcon, Monitor, SendHorizontal } from 'lucide-react';
-import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { reportHandled } from '../../../shared/report-handled';
 import type { AgentRecord, WorkspaceListEntry } from '../../../shared/types';
 import { errorText } from '../../lib/error-text';
 import { formatMachineLabel, machineIdFromWorkspaceId, shortPathLabel } from '../../lib/format';
-import { isSubmitEnterKey } from '../../lib/keys';
 import { desktopBridge } from '../../services/desktop-bridge';
 import { useAgentsStore } from '../../store/useAgentsStore';
 import { useAppStore } from '../../store/useAppStore';
@@ -95,12 +94,6 @@ export function StartSessionCard(props: StartSessionCardProps) {
     }
   };
 
-  const onKeyDown = (event: KeyboardEvent) => {
-    if (!isSubmitEnterKey(event)) return;
-    event.preventDefault();
-    if (!event.repeat && !pendingStart && prompt.trim()) onStart();
-  };
-
   const canStart = !pendingStart && [cwd, prompt, agentSlug].every((value) => value.trim() !== '');
   const machineLabel = computers.length
     ? (computers.find((computer) => computer.machineId === machineId)?.label ?? formatMachineLabel(machineId))
@@ -119,7 +112,6 @@ export function StartSessionCard(props: StartSessionCardProps) {
           rows={3}
           value={prompt}
           onChange={(event) => onPromptChange(event.target.value)}
-          onKeyDown={onKeyDown}
           className="mt-3 block field-sizing-content max-h-60 min-h-[66px] w-full resize-none bg-transparent px-4 text-reading text-ink-900 outline-none"
         />
         <div className="flex items-center gap-0.5 p-2">
