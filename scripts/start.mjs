@@ -31,7 +31,7 @@ async function startService() {
     env: {
       ...process.env,
       KAVU_SERVICE_PORT: port,
-      KAVU_SERVICE_DATA: process.env.KAVU_SERVICE_DATA || join(homedir(), '.kavu', 'local-service.json'),
+      KAVU_SERVICE_DATA: process.env.KAVU_SERVICE_DATA || join(homedir(), '.kavu', 'local-service.jsonl'),
     },
   });
   let ended = false;
