@@ -4,7 +4,15 @@ import { createRequire } from 'node:module';
 import type { Page } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type LocalService, startService } from '../service';
-import { type Application, createDesk, type Desk, press as pressOn, signIn, startApplication } from './application';
+import {
+  type Application,
+  createDesk,
+  type Desk,
+  type PageScope,
+  press as pressOn,
+  signIn,
+  startApplication,
+} from './application';
 
 let service: LocalService;
 let desk: Desk;
@@ -85,6 +93,24 @@ test('another user sees nothing of the first, who finds the cached list before t
   control.fail({ path: '/api/conversations', delayMs: 60_000, times: Number.POSITIVE_INFINITY });
   await signIn(page, service, ana.email);
   await expectSessions("*Ana's letter");
+});
+
+test('whose sign-in has ended finds everything up to date after the next one', async () => {
+  const { control } = service;
+  const { email, userId } = control.createAccount();
+  const porto = control.seedThread(userId, { title: 'Porto', messages: 2 });
+  await signIn(page, service, email);
+  await page.waitForSelector('::-p-text(Answer 2)');
+
+  control.revokeTokens(userId);
+  await page.evaluate(() =>
+    (globalThis as PageScope).desktopBridge.api.fetch({ path: '/api/user/profile', method: 'GET', headers: {} }),
+  );
+  await page.waitForSelector('::-p-text(Your sign-in has ended.)');
+  control.prompt(userId, porto, 'Written on the telephone');
+  await control.settled(porto);
+  await signIn(page, service, email);
+  await page.waitForSelector('main ::-p-text(Written on the telephone)');
 });
 
 test('the sidebar folds, widens, filters and deletes, by pointer and by keyboard', async () => {

@@ -29,6 +29,8 @@ interface AuthState {
   logoutError: string | null;
   /** The stored sign-in could not be confirmed for lack of a connection. */
   sessionError: string | null;
+  /** The service has ended the sign-in while it was in use. */
+  hasExpired: boolean;
   user: AuthUser | null;
   token: string | null;
 
@@ -40,7 +42,15 @@ interface AuthState {
   getAuthHeader: () => Promise<Record<string, string>>;
 }
 
-const SIGNED_OUT = { isAuthenticated: false, isLoading: false, sessionError: null, token: null, user: null };
+const SIGNED_OUT = {
+  isAuthenticated: false,
+  isLoading: false,
+  logoutError: null,
+  sessionError: null,
+  hasExpired: false,
+  token: null,
+  user: null,
+};
 const SEEN_CALLBACKS_LIMIT = 100;
 
 let generation = 0;
@@ -51,13 +61,9 @@ const seenCallbacks = new Set<string>();
 let dataOwner: string | null | undefined;
 
 export const useAuthStore = create<AuthState>()((set, get) => ({
-  isAuthenticated: false,
+  ...SIGNED_OUT,
   isLoading: true,
   isSigningOut: false,
-  logoutError: null,
-  sessionError: null,
-  user: null,
-  token: null,
 
   initialize: async () => {
     const { isSigningOut, sessionError, user } = get();
@@ -126,7 +132,7 @@ export const useAuthStore = create<AuthState>()((set, get) => ({
   handleAuthExpired: () => {
     generation += 1;
     pendingLogin = null;
-    set(SIGNED_OUT);
+    set({ ...SIGNED_OUT, hasExpired: get().isAuthenticated || get().hasExpired });
   },
 
   getAuthHeader: async () => {
@@ -147,7 +153,7 @@ function signIn(token: string): void {
   const owner = user?.id ?? null;
   if (dataOwner !== undefined && dataOwner !== owner) resetUserData();
   dataOwner = owner;
-  useAuthStore.setState({ isAuthenticated: true, isLoading: false, sessionError: null, token, user });
+  useAuthStore.setState({ ...SIGNED_OUT, isAuthenticated: true, token, user });
   void analyticsConsent.setSession(parseAnalyticsSession(token));
   if (pendingLogin && user && (!pendingLogin.userId || pendingLogin.userId === user.id)) {
     pendingLogin = null;

@@ -101,6 +101,17 @@ test('a load that began before a write does not bring the old profile back', asy
   expect(store().loading).toBe(false);
 });
 
+test('a load that began before a preference was chosen does not bring the old one back', async () => {
+  await loadAda();
+  void store().loadProfile('ada');
+  const chosen = store().updatePreference('language', 'en');
+  const [load, write] = requests;
+  await load!.answer(ada);
+  await write!.answer(ada);
+  await chosen;
+  expect(store()).toMatchObject({ loading: false, profile: { preferences: { language: 'en' } } });
+});
+
 test('a shuffle that answers without a picture loads the profile', async () => {
   await loadAda();
   void store().shuffleAvatar();

@@ -44,6 +44,11 @@ const loads = newestWins();
 let life = 0;
 let loadOnce = singleFlight<string, UserProfile>();
 
+const dropLoads = () => {
+  loads.cancel();
+  loadOnce = singleFlight();
+};
+
 const errorText = (error: unknown, fallback: string): string => (error instanceof Error && error.message) || fallback;
 
 const patchProfile = async (patch: object): Promise<UserProfile> =>
@@ -53,13 +58,14 @@ export const loadProfileOnce = (userId?: string): Promise<UserProfile> =>
   loadOnce(userId ?? '__current_user__', async () => normalizeProfile(await apiJson(PATH, { headers: JSON_HEADERS })));
 
 export const useProfileStore = create<ProfileState>()((set, get) => {
-  const changeProfile = (change: (profile: UserProfile) => Partial<UserProfile>) =>
-    set(({ profile }) => (profile ? { profile: { ...profile, ...change(profile) } } : {}));
-
-  /** A load that is still out was answered before the write; its reply would bring the old values back. */
+  /** A load that is still out may have been answered before the change; its reply would bring the old values back. */
   const replaceProfile = (profile: UserProfile) => {
-    loads.cancel();
+    dropLoads();
     set({ profile, loading: false });
+  };
+  const changeProfile = (change: (profile: UserProfile) => Partial<UserProfile>) => {
+    const { profile } = get();
+    if (profile) replaceProfile({ ...profile, ...change(profile) });
   };
 
   /** A write that shows its result only once the service has confirmed it. */
@@ -109,9 +115,8 @@ export const useProfileStore = create<ProfileState>()((set, get) => {
     },
 
     resetProfile: () => {
-      loads.cancel();
+      dropLoads();
       life += 1;
-      loadOnce = singleFlight();
       set(EMPTY);
     },
 

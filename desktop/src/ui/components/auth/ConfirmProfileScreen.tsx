@@ -92,12 +92,12 @@ function AvatarChoice({ name }: { name: string }) {
   const isHeld = saving || avatarSaving;
   const url = profile?.avatar_url;
   return (
-    <div className="mb-5 flex flex-col items-center gap-2">
+    <div className="mb-3 flex flex-col items-center gap-1">
       <div className="relative">
         {url ? (
-          <AgentAvatar avatarUrl={url} name={name} label="Your avatar" size={80} />
+          <AgentAvatar avatarUrl={url} name={name} label="Your avatar" size={64} />
         ) : (
-          <div className="size-20 rounded-full bg-surface-tertiary" />
+          <div className="size-16 rounded-full bg-surface-tertiary" />
         )}
         <Button
           variant="secondary"

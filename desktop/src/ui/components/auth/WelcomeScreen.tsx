@@ -2,6 +2,7 @@ import { webSitePage } from '../../lib/web-site';
 import { ExternalLink } from '../shared/ExternalLink';
 import { AppIcon, AuthFrame } from './AuthFrame';
 import { AuthHeading, AuthPrimaryButton } from './auth-controls';
+import { ExpiredNote } from './ExpiredNote';
 import { useAppVersion } from './useAppVersion';
 
 /** The first thing that a person without an account here sees. */
@@ -12,6 +13,7 @@ export function WelcomeScreen({ onContinue }: { onContinue: () => void }) {
       <AppIcon large />
       <div className="h-7" />
       <AuthHeading title="Welcome to Kavu" />
+      <ExpiredNote />
       <div className="mb-8 flex flex-col gap-3 text-center text-base text-pretty text-ink-500">
         <p>
           By signing in or signing up, you agree to Kavu's{' '}

@@ -145,6 +145,15 @@ test('a forgotten password is reset with the code in the inbox while it is fresh
   expect(calls.at(-1)).toEqual(['cancelPasswordReset']);
 });
 
+test('no code is on its way to an address that was typed after it was sent', async () => {
+  const toBen = type({ email: 'ben@kavu.example' });
+  expect(await go(sendCode, back, toBen, toPassword, submitPassword, forgot)).toMatchObject({
+    step: 'reset-request',
+    error: null,
+  });
+  expect(loginResendTime(now())).toBe(0);
+});
+
 test('the answer of a step that the user has left does not move the next one', async () => {
   const sending = now().sendLoginCode();
   now().back();

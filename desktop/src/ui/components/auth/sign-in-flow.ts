@@ -60,6 +60,9 @@ export interface SignInFlow extends SignInData {
   back: () => void;
 }
 
+/** Nothing is on its way to the address. */
+const NO_CODE_SENT = { loginCodeSentAt: null, loginRetryUntil: null, resetCodeSentAt: null, resetRetryUntil: null };
+
 const initialData: SignInData = {
   step: 'email',
   passwordReturn: 'email',
@@ -72,11 +75,8 @@ const initialData: SignInData = {
   busy: false,
   error: null,
   notice: null,
-  loginCodeSentAt: null,
-  loginRetryUntil: null,
   resetOrigin: 'recovery',
-  resetCodeSentAt: null,
-  resetRetryUntil: null,
+  ...NO_CODE_SENT,
 };
 
 const resendTime = (sentAt: number | null, retryUntil: number | null): number =>
@@ -142,7 +142,10 @@ export function createSignInFlow(onLeave: () => void) {
     return {
       ...initialData,
 
-      change: (fields) => set(fields),
+      change: (fields) => {
+        const isOtherAddress = fields.email !== undefined && fields.email.trim() !== email();
+        set({ ...fields, ...(isOtherAddress ? NO_CODE_SENT : {}) });
+      },
 
       openProvider: async (provider) => {
         set({ error: null, notice: null });
@@ -201,7 +204,7 @@ export function createSignInFlow(onLeave: () => void) {
           (loginCodeSentAt !== null && now - loginCodeSentAt < AUTH_CODE_RESEND_COOLDOWN_MS) ||
           (loginRetryUntil !== null && now < loginRetryUntil);
         cancelReset();
-        set({ password: '', code: '', notice: null });
+        set({ password: '', code: '', error: null, notice: null });
         if (!isCodeFresh) return set({ step: 'reset-request' });
         set({
           step: 'reset-code',

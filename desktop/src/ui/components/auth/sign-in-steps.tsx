@@ -8,6 +8,7 @@ import {
   AuthProviderButton,
   EmailField,
 } from './auth-controls';
+import { ExpiredNote } from './ExpiredNote';
 import { AppleIcon, GoogleIcon } from './provider-icons';
 import { loginResendTime, type SignInFlow } from './sign-in-flow';
 import { useCountdownSeconds } from './useCountdownSeconds';
@@ -17,6 +18,7 @@ export function EmailStep({ flow }: { flow: SignInFlow }) {
   return (
     <>
       <AuthHeading title="Log in or sign up" />
+      <ExpiredNote />
       <AuthForm onSubmit={() => flow.sendLoginCode()} busy={flow.busy}>
         <AuthProviderButton
           icon={<GoogleIcon />}

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { ClientEvent, ServerEvent } from '../../../shared/types';
 import { desktopBridge } from '../../services/desktop-bridge';
+import { useAppStore } from '../../store/useAppStore';
 
 export type SendEvent = (event: ClientEvent) => void;
 
@@ -20,6 +21,7 @@ export function useServerEvents(handler: (event: ServerEvent) => void): { connec
     return () => {
       unsubscribe();
       setConnected(false);
+      useAppStore.getState().stopListening();
     };
   }, [handler]);
 

@@ -22,15 +22,20 @@ interface ListRowProps {
   onSelect: () => void;
   menu?: RowMenu;
   tourTarget?: string;
+  /** Off where the arrow keys lead to the row. */
+  isTabStop?: boolean;
 }
 
 /** One entry of a sidebar list: a picture, two lines, and a menu that shows itself where it is looked for. */
-export function ListRow({ avatar, children, preview, isActive, onSelect, menu, tourTarget }: ListRowProps) {
+export function ListRow(props: ListRowProps) {
+  const { avatar, children, preview, isActive, onSelect, menu, tourTarget, isTabStop = true } = props;
+  const tabIndex = isTabStop ? undefined : -1;
   const isMenuShown = Boolean(menu && (isActive || menu.open));
   return (
     <div className="group relative h-full px-1.5 py-px" data-app-guidance={tourTarget}>
       <button
         type="button"
+        tabIndex={tabIndex}
         aria-current={isActive ? 'true' : undefined}
         onClick={onSelect}
         className={mergeClassNames(
@@ -62,6 +67,7 @@ export function ListRow({ avatar, children, preview, isActive, onSelect, menu, t
             <Button
               variant="ghost-tint"
               size="icon-sm"
+              tabIndex={tabIndex}
               title="More actions"
               aria-label={menu.label}
               disabled={menu.disabled}

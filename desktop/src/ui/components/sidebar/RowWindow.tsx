@@ -10,7 +10,8 @@ interface RowWindowProps<Item> {
   topKey?: string;
   /** The row that comes into sight when another one takes its part. */
   currentKey?: string | null;
-  children: (item: Item) => ReactNode;
+  /** Only one row takes part in the order of Tab; the arrow keys lead to the others. */
+  children: (item: Item, isTabStop: boolean) => ReactNode;
 }
 
 const SPARE_ROWS = 12;
@@ -21,6 +22,7 @@ export function RowWindow<Item>(props: RowWindowProps<Item>) {
   const scroller = useRef<HTMLDivElement>(null);
   const [first, setFirst] = useState(0);
   const [shownCount, setShownCount] = useState(2 * SPARE_ROWS);
+  const [focusedKey, setFocusedKey] = useState<string | null>(null);
 
   useLayoutEffect(() => {
     const element = scroller.current!;
@@ -46,19 +48,22 @@ export function RowWindow<Item>(props: RowWindowProps<Item>) {
   const follow = () => setFirst(Math.floor(scroller.current!.scrollTop / rowHeight / SPARE_ROWS) * SPARE_ROWS);
   const from = Math.max(0, first - SPARE_ROWS);
   const shown = items.slice(from, first + shownCount + 2 * SPARE_ROWS);
+  const shownKeys = shown.map(keyOf);
+  const tabStop = [focusedKey, currentKey, shownKeys[first - from]].find((key) => key && shownKeys.includes(key));
 
   return (
     <div ref={scroller} onScroll={follow} className="min-h-0 flex-1 overflow-y-auto overscroll-contain">
       <ul aria-label={label} onKeyDown={moveFocus} className="relative" style={{ height: items.length * rowHeight }}>
         {shown.map((item, index) => (
           <li
-            key={keyOf(item)}
+            key={shownKeys[index]}
+            onFocus={() => setFocusedKey(shownKeys[index] ?? null)}
             aria-setsize={items.length}
             aria-posinset={from + index + 1}
             className="absolute inset-x-0"
             style={{ top: (from + index) * rowHeight, height: rowHeight }}
           >
-            {children(item)}
+            {children(item, shownKeys[index] === tabStop)}
           </li>
         ))}
       </ul>

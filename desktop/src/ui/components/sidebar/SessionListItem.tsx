@@ -13,6 +13,7 @@ interface SessionListItemProps {
   agentLabel: string;
   agentAvatarUrl?: string;
   isActive: boolean;
+  isTabStop: boolean;
   onSelect: () => void;
   /** Empties the main thread, deletes any other; at once. */
   onDelete: () => void;
@@ -29,6 +30,7 @@ export function SessionListItem(props: SessionListItemProps) {
       avatar={<AgentAvatar avatarUrl={agentAvatarUrl} name={agentLabel} size={30} className="rounded-[9px]" />}
       preview={previewOf(session)}
       isActive={isActive}
+      isTabStop={props.isTabStop}
       onSelect={onSelect}
       tourTarget={session.isDefaultThread ? 'project-main-session' : undefined}
       menu={{

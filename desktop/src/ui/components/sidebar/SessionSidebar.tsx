@@ -65,12 +65,13 @@ export function SessionSidebar({ onNewSession, onDeleteSession }: SessionSidebar
             topKey={wanted}
             currentKey={activeSessionId}
           >
-            {(session) => (
+            {(session, isTabStop) => (
               <SessionListItem
                 session={session}
                 agentLabel={names.labelOf(session)}
                 agentAvatarUrl={names.avatarUrlOf(session)}
                 isActive={session.id === activeSessionId}
+                isTabStop={isTabStop}
                 onSelect={() => setActiveSessionId(session.id)}
                 onDelete={() => onDeleteSession(session.id)}
                 isActionMenuOpen={session.id === openMenuId}

@@ -1,11 +1,24 @@
 import { usePanelStore } from '../usePanelStore';
 import { removeInterruptPlaceholder } from './interrupts';
-import { appendQueuedPrompt, removeLocalPromptPlaceholders, upsertLocalPromptPlaceholder } from './queued-prompts';
-import { withFields } from './session-record';
+import { joinPrompts, NO_PENDING_START } from './pending-start';
+import {
+  appendQueuedPrompt,
+  localPromptPlaceholder,
+  removeLocalPromptPlaceholders,
+  upsertLocalPromptPlaceholder,
+} from './queued-prompts';
+import { emptyTranscript, withFields } from './session-record';
 import { type StoreAccess, updateSession } from './store-access';
-import type { AppActions } from './types';
+import type { AppActions, SessionState } from './types';
 
 const SIDEBAR_WIDTH = { min: 140, max: 400 };
+
+/** What the session is, and the prompts that still wait; the rest comes with its history. */
+const withoutTranscript = (record: SessionState): SessionState => ({
+  ...record,
+  ...emptyTranscript,
+  messages: record.queuedPrompts.map(localPromptPlaceholder),
+});
 
 export function createActions(store: StoreAccess): Omit<AppActions, 'handleServerEvent'> {
   const { get, set } = store;
@@ -67,6 +80,14 @@ export function createActions(store: StoreAccess): Omit<AppActions, 'handleServe
       };
       const left = [...historyRequested].filter((asked) => !(id === undefined || id === asked) || !isFailed(asked));
       if (left.length < historyRequested.size) set({ historyRequested: new Set(left) });
+    },
+    stopListening: () => {
+      const { sessions, pendingStart, pendingStartPrompt, prompt } = get();
+      set({
+        sessions: Object.fromEntries(Object.entries(sessions).map(([id, record]) => [id, withoutTranscript(record)])),
+        historyRequested: new Set(),
+        ...(pendingStart ? { ...NO_PENDING_START, prompt: joinPrompts(pendingStartPrompt ?? '', prompt) } : {}),
+      });
     },
     setHistoryLoading: (id, historyLoading) =>
       updateSession(store, id, (record) => withFields(record, { historyLoading })),

@@ -1,3 +1,4 @@
+import { NO_PENDING_START } from './pending-start';
 import type { AppData } from './types';
 
 export const initialAppData: AppData = {
@@ -6,9 +7,7 @@ export const initialAppData: AppData = {
   prompt: '',
   cwd: '',
   draftWorkspaceId: null,
-  pendingStart: false,
-  pendingStartPrompt: null,
-  pendingStartItem: null,
+  ...NO_PENDING_START,
   refusedStartPrompt: null,
   globalError: null,
   globalErrorSessionId: null,

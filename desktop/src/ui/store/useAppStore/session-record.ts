@@ -3,11 +3,7 @@ import type { StoredSession } from '../../../shared/types';
 import type { SessionState } from './types';
 import { applySessionPatch } from './waiting-events';
 
-export const createSessionRecord = (id: string): SessionState => ({
-  id,
-  title: '',
-  status: 'idle',
-  unavailable: false,
+export const emptyTranscript = {
   messages: [],
   permissionRequests: [],
   toolData: {},
@@ -16,6 +12,14 @@ export const createSessionRecord = (id: string): SessionState => ({
   historyLoading: false,
   hasMoreHistory: false,
   nextBeforeSeq: null,
+};
+
+export const createSessionRecord = (id: string): SessionState => ({
+  id,
+  title: '',
+  status: 'idle',
+  unavailable: false,
+  ...emptyTranscript,
   queuedPrompts: [],
 });
 
@@ -37,7 +41,7 @@ export function refreshFromStored(held: SessionState | undefined, stored: Stored
       workspaceId,
       agentSlug,
       a2aCount,
-      lastPrompt,
+      lastPrompt: lastPrompt ?? record.lastPrompt,
       createdAt,
       updatedAt,
       isDefaultThread: stored.isDefaultThread ?? record.isDefaultThread,

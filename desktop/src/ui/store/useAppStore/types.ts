@@ -152,6 +152,8 @@ export interface AppActions {
   markHistoryRequested: (id: string) => void;
   /** Lets the first page be asked for again where it failed: of one session, or of all. */
   retryFailedHistory: (id?: string) => void;
+  /** Server events are no longer heard: what they would have changed is asked for again afterwards. */
+  stopListening: () => void;
   setHistoryLoading: (id: string, loading: boolean) => void;
   resolvePermissionRequest: (id: string, toolUseId: string) => void;
   /** With a prompt: queues it and shows it in the transcript. Without one: empties the queue. */

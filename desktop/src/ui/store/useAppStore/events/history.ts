@@ -3,6 +3,7 @@ import type { PanelTabsByClient, SessionMessage } from '../../../../shared/types
 import { usePanelStore } from '../../usePanelStore';
 import { addInterruptPlaceholders, collapseDuplicateInterrupts } from '../interrupts';
 import { mergeHydratedHistory, sortByEventSeq } from '../message-order';
+import { reconcileQueuedPrompts } from '../queue-check';
 import { type EventHandlers, type StoreAccess, updateSession } from '../store-access';
 import { interruptPendingTools, rebuildToolData } from '../tool-data';
 import type { SessionState } from '../types';
@@ -40,6 +41,7 @@ export const historyEvents: EventHandlers = {
       });
     });
     if (!isOlder) store.replayBufferedEvents(sessionId, isPermissionEvent);
+    if (!isOlder && page.status === 'idle') void reconcileQueuedPrompts(sessionId, store);
     if (panelTabs && store.get().activeSessionId === sessionId) showStoredTabs(store, sessionId, panelTabs);
   },
 

@@ -1,6 +1,7 @@
 /** Sessions come, change their status and go. */
 
 import { dropEmptyAssistantMessages } from '../message-order';
+import { NO_PENDING_START } from '../pending-start';
 import { reconcileQueuedPrompts } from '../queue-check';
 import { upsertLocalPromptPlaceholder } from '../queued-prompts';
 import { isStartHeld, latestOf, mayOpenByItself } from '../selection';
@@ -35,7 +36,7 @@ export const lifecycleEvents: EventHandlers = {
           : record,
       },
       sessionsLoaded: true,
-      ...(started ? { pendingStart: false, pendingStartPrompt: null, pendingStartItem: null } : {}),
+      ...(started ? NO_PENDING_START : {}),
       ...(started || !isStartHeld(before) ? { showStartModal: false, startCardOpened: false } : {}),
     });
     store.replayBufferedEvents(session.id);

@@ -4,6 +4,7 @@ import { desktopBridge } from '../../../services/desktop-bridge';
 import { usePanelStore } from '../../usePanelStore';
 import type { PanelState } from '../../usePanelStore/types';
 import { useSessionConfigStore } from '../../useSessionConfigStore';
+import { joinPrompts, NO_PENDING_START } from '../pending-start';
 import { type EventHandlers, type StoreAccess, updateSession } from '../store-access';
 import { interruptPendingTools } from '../tool-data';
 
@@ -17,9 +18,6 @@ const isForOther = (store: StoreAccess, targetClientId?: string): boolean => {
   const { _clientId } = store.get();
   return Boolean(targetClientId && _clientId && targetClientId !== _clientId);
 };
-
-/** Text typed since the start was sent stays, below what comes back. */
-const joinPrompts = (...texts: string[]): string => texts.filter((text) => text.trim()).join('\n\n');
 
 export const panelEvents: EventHandlers = {
   'session.panel_content_changed': (store, { sessionId, tabs }) => {
@@ -53,9 +51,7 @@ export const panelEvents: EventHandlers = {
     store.set({ globalError: message, globalErrorSessionId: failed });
     if (refused) {
       store.set({
-        pendingStart: false,
-        pendingStartPrompt: null,
-        pendingStartItem: null,
+        ...NO_PENDING_START,
         // Another conversation's composer is no place for it.
         ...(activeSessionId
           ? { refusedStartPrompt: refused.content }
