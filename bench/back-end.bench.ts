@@ -2,7 +2,7 @@ import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
-import { afterAll, beforeAll, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { SessionMessage } from '../desktop/src/shared/types';
 import { type LocalService, startService } from '../service';
 import { type Client, startClient } from '../test/session-pipeline/client';
@@ -98,4 +98,53 @@ test('the first page of a long session', async () => {
     });
   };
   await compare('first page of 10,000 messages, against one of 50', 1.5, 7, open(10_000), open(50));
+});
+
+test('start-up sync of 1,000 sessions', async () => {
+  const COUNT = 1000;
+  const { performStartupSync } = await import('../desktop/src/main/libs/startup-sync');
+  const store = await client.getSessionStore();
+  service.control.seedThreads(userId, COUNT, 4);
+  const bare = new Database(join(mkdtempSync(join(tmpdir(), 'kavu-bench-')), 'bare.db'));
+  bare.exec('PRAGMA journal_mode = WAL; CREATE TABLE kept (id TEXT PRIMARY KEY, data TEXT)');
+  const insert = bare.prepare('INSERT OR REPLACE INTO kept VALUES (?, ?)');
+  const keep = async (id: string, path: string) => {
+    const reply = await fetch(service.url + path, { headers: { Authorization: `Bearer ${accessToken}` } });
+    const text = await reply.text();
+    insert.run(id, text);
+    return text;
+  };
+  const keepList = async () => {
+    const { conversations } = JSON.parse(await keep('list', '/api/conversations?limit=1000')) as {
+      conversations: { thread_id: string }[];
+    };
+    for (const one of conversations) insert.run(one.thread_id, JSON.stringify(one));
+    return conversations.map(({ thread_id: id }) => id);
+  };
+  const sync = async () => {
+    expect((await performStartupSync(store)).errors).toEqual([]);
+    expect(store.listSessions().length).toBeGreaterThanOrEqual(COUNT);
+  };
+
+  await compare(
+    'first sync of 1,000 sessions, against bare requests and inserts',
+    2,
+    3,
+    () => {
+      store.pruneSessions(store.listSessions().map(({ id }) => id));
+      return timed(sync);
+    },
+    () =>
+      timed(async () => {
+        for (const id of await keepList()) await keep(id, `/api/conversations/${id}/events_page?limit=50`);
+      }),
+  );
+  await compare(
+    'later sync of 1,000 sessions, against one request and inserts',
+    2,
+    7,
+    () => timed(sync),
+    () => timed(keepList),
+  );
+  bare.close();
 });

@@ -25,9 +25,9 @@ export async function compare(
   report(name, median(ours), median(theirs), limit);
 }
 
-export function report(name: string, ours: number, theirs: number, limit: number): void {
+export function report(name: string, ours: number, theirs: number, limit: number, unit = 'ms'): void {
   const ratio = ours / theirs;
-  const times = `${ours.toFixed(1)} ms against ${theirs.toFixed(1)} ms`;
-  process.stdout.write(`${name.padEnd(64)} ${ratio.toFixed(2)} x  (at most ${limit} x; ${times})\n`);
+  const values = `${ours.toFixed(1)} ${unit} against ${theirs.toFixed(1)} ${unit}`;
+  process.stdout.write(`${name.padEnd(64)} ${ratio.toFixed(2)} x  (at most ${limit} x; ${values})\n`);
   expect(ratio, name).toBeLessThanOrEqual(limit);
 }

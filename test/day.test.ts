@@ -3,6 +3,7 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
+import { setTimeout as delay } from 'node:timers/promises';
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { ServerEvent } from '../desktop/src/shared/types';
@@ -11,6 +12,9 @@ import type { AccountTokens } from '../service/control';
 import { createDesk, type Desk, type PageScope, startApplication } from './application';
 
 type DayScope = PageScope & { heard: (ServerEvent | { type: 'signed in anew' })[] };
+
+/** Long enough to be told from a busy moment. */
+const ASLEEP_MS = 13_000;
 
 /** What would have left the application, for the person at the desk to see. */
 const seen: Record<string, string>[] = [];
@@ -94,6 +98,12 @@ async function startTurn(words: string): Promise<string> {
   return threadId;
 }
 
+const requestProfile = () =>
+  page.evaluate(async () => {
+    const { status } = await (globalThis as PageScope).desktopBridge.api.fetch({ path: '/api/user/profile' });
+    return status;
+  });
+
 const listed = (title: string) => page.waitForSelector(`ul[aria-label="Sessions"] ::-p-text(${title})`);
 const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
 
@@ -124,10 +134,7 @@ test.runIf(process.env.KAVU_TEST_KEYRING)('a day', { timeout: 180_000 }, async (
   // The token ends in the middle of a turn, then the connection in another.
   const refreshed = await startTurn('#command');
   control.expireTokens(ana.userId);
-  const reply = await page.evaluate(() =>
-    (globalThis as PageScope).desktopBridge.api.fetch({ path: '/api/user/profile' }),
-  );
-  expect(reply.status).toBe(200);
+  expect(await requestProfile()).toBe(200);
   await hears('signed in anew');
   await control.streamOpened(refreshed);
   control.release(refreshed);
@@ -140,6 +147,19 @@ test.runIf(process.env.KAVU_TEST_KEYRING)('a day', { timeout: 180_000 }, async (
   control.release(cut);
   await ends(cut);
   await hears('A week of small experiments');
+
+  // The lid is closed in the middle of a turn: the program stands still, and its connections go.
+  const overnight = await startTurn('#command');
+  morning.process.kill('SIGSTOP');
+  await control.goDown();
+  await control.comeBack();
+  await delay(ASLEEP_MS);
+  morning.process.kill('SIGCONT');
+  expect(await requestProfile()).toBe(200);
+  await control.streamOpened(overnight);
+  await control.streamOpened(ana.userId);
+  control.release(overnight);
+  await ends(overnight);
 
   // A program from a conversation is shown, not started.
   const program = await page.evaluate(async (threadId) => {

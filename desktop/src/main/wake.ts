@@ -1,9 +1,12 @@
 /** What may have gone stale while the computer slept or the window lay in the background is looked at again. */
 import { app } from '../platform';
 import { getToken, parseTokenPayload } from './libs/auth';
+import { dropOldConnections } from './libs/backend-client';
 import { inBackground } from './libs/background';
 import { signalBackgroundBridgeReconnect, withBackgroundBridgeLifecycle } from './libs/background-bridge';
+import { currentSessionStore } from './libs/session-runtime';
 import { runStaleRunningReconciliationNow } from './libs/subscriptions';
+import { reopenUserStreams } from './libs/user-work';
 import { runWorkspaceReconciliationNow, signalWorkspaceReconnects } from './libs/workspace-spawner';
 
 export function followResumeAndFocus(): void {
@@ -14,6 +17,8 @@ export function followResumeAndFocus(): void {
       '[power] Failed to run workspace reconciliation after resume:',
     );
     inBackground(reconnectBackgroundBridge(), '[power] Failed to signal background bridge after resume:');
+    if (currentSessionStore()) reopenUserStreams('resume');
+    dropOldConnections();
     inBackground(
       runStaleRunningReconciliationNow('resume'),
       '[power] Failed to reconcile stale running sessions after resume:',

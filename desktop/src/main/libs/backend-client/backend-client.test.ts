@@ -1,3 +1,4 @@
+import type { ServerResponse } from 'node:http';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { ServerEvent } from '../../../shared/types';
 import type { LiveSession } from '../session-store';
@@ -118,6 +119,38 @@ test('a stream is taken up behind its own marker, else behind the event', async 
     'x-client-id': 'client',
     'x-client-label': 'B%C3%BCro%20%E6%9C%BA',
   });
+});
+
+test('a connection that died unnoticed takes no request, and gives up what waits on it after a sleep', async () => {
+  const used = new Set<unknown>();
+  let stream: ServerResponse | undefined;
+  // Whatever follows the first request on a connection is never answered.
+  service.answer(({ path }, response) => {
+    const isDead = used.has(response.socket);
+    used.add(response.socket);
+    if (isDead) return undefined;
+    if (!path.startsWith('/api/chat/events/')) return {};
+    stream = response.writeHead(200);
+    stream.write('1');
+    return undefined;
+  });
+  const { body } = await subscribeToExecution('t', undefined, undefined, new AbortController().signal);
+  const reader = body!.getReader();
+  await reader.read();
+  await client.fetchConversation('t');
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 5000);
+  await client.fetchConversation('t');
+  stream!.write('2');
+  expect(await reader.read()).toMatchObject({ done: false });
+
+  const unanswered = client.fetchConversation('t');
+  await vi.waitFor(() => expect(service.requests).toHaveLength(4));
+  clock.mockReturnValue(Date.now() + 60_000);
+  client.dropOldConnections();
+  await expect(unanswered).rejects.toThrow();
+  await expect(reader.read()).rejects.toThrow();
+  await client.fetchConversation('t');
+  clock.mockRestore();
 });
 
 test('the page speaks to the service alone, as the signed-in user and as this computer', async () => {

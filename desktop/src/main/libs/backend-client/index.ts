@@ -1,5 +1,6 @@
 export { bodyText } from './body-text';
 export * from './chat';
+export { dropOldConnections, patientFetch } from './connections';
 export * from './conversations';
 export {
   authorize,
@@ -14,7 +15,6 @@ export {
   type FailureOptions,
   type HeaderRecord,
   pathSegment,
-  patientFetch,
   streamHeaders,
   ThreadUnavailableError,
   threadSegment,

@@ -1,10 +1,10 @@
 /** The one way to the service: its address, the user's token, the identifying headers, one rule for error texts. */
-import { Agent, fetch as send } from 'undici';
 import { responseErrorMessage } from '../../../shared/api-errors';
 import { BACKEND_URL } from '../../config';
 import { ensureValidToken, getAuthHeader } from '../auth';
 import { getClientId, getClientLabel } from '../client-identity';
 import { getMachineId, getOrCreateSystemInfo } from '../system-info';
+import { patientFetch } from './connections';
 
 export type HeaderRecord = Record<string, string>;
 
@@ -48,13 +48,6 @@ export interface FailureOptions {
   /** Failure statuses that are an answer to the caller. */
   accept?: readonly number[];
 }
-
-/** A stream may be silent for hours and a turn may take its time to be accepted. */
-const patient = new Agent({ headersTimeout: 0, bodyTimeout: 0 });
-
-/** Sends with no other time limit than the signal's. */
-export const patientFetch = (url: string, init: RequestInit): Promise<Response> =>
-  send(url, { ...init, dispatcher: patient } as Parameters<typeof send>[1]) as unknown as Promise<Response>;
 
 export function backendUrl(path: string): string {
   if (!path.startsWith('/')) throw new Error('A path of the service begins with "/"');

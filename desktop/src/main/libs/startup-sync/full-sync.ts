@@ -41,7 +41,7 @@ export async function performStartupSync(store: SessionStore): Promise<StartupSy
     const conversations = await whileCurrent(store, fetchConversationList({ background: true }));
     console.log(`[startup-sync] Server has ${conversations.length} conversations, local has ${local.size} sessions`);
     const options = { background: true, agentFolder: agentFolders() };
-    for (const summary of conversations) await syncListed(store, { summary, asOf }, options, result);
+    await eachOf(conversations, (summary) => syncListed(store, { summary, asOf }, options, result));
     await pruneMissing(store, local, conversations, result);
   } catch (error) {
     reportHandled(error, 'desktop/src/main/libs/startup-sync/full-sync:1');
@@ -53,6 +53,17 @@ export async function performStartupSync(store: SessionStore): Promise<StartupSy
   const counts = Object.entries(result).map(([name, entries]) => `${name}=${entries.length}`);
   console.log(`[startup-sync] Complete: ${counts.join(', ')}`);
   return result;
+}
+
+const AT_ONCE = 8;
+
+/** A first sign-in brings in every thread: one request after the other would take minutes. */
+async function eachOf<Item>(items: Iterable<Item>, work: (item: Item) => Promise<void>): Promise<void> {
+  const left = items[Symbol.iterator]();
+  const worker = async () => {
+    for (let next = left.next(); !next.done; next = left.next()) await work(next.value);
+  };
+  await Promise.all(Array.from({ length: AT_ONCE }, worker));
 }
 
 async function syncListed(
@@ -100,9 +111,9 @@ async function pruneMissing(
   result: StartupSyncResult,
 ): Promise<void> {
   const listed = new Set(conversations.map((summary) => summary.thread_id));
-  for (const { id, claudeSessionId } of local.values()) {
+  await eachOf(local.values(), async ({ id, claudeSessionId }) => {
     // Without a thread id the service never took its first prompt, and the prompt is here alone.
-    if (listed.has(id) || !claudeSessionId || isFirstPromptUnderWay(store, id)) continue;
+    if (listed.has(id) || !claudeSessionId || isFirstPromptUnderWay(store, id)) return;
     try {
       const summary = await whileCurrent(store, fetchConversationSummary(id, { background: true }));
       if (!summary && removeSession(store, id)) result.deleted.push(id);
@@ -111,7 +122,7 @@ async function pruneMissing(
       if (error instanceof UserChangedError) throw error;
       result.errors.push({ sessionId: id, error: text(error) });
     }
-  }
+  });
   console.log(`[startup-sync] Pruned ${result.deleted.length} stale local sessions`);
 }
 
