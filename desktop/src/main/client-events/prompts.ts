@@ -5,7 +5,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { keyedQueue } from '../../shared/async';
 import { reportHandled } from '../../shared/report-handled';
-import type { ClientEventPayloads, PermissionMode, ServerEvent } from '../../shared/types';
+import type { ClientEventPayloads, PermissionMode, ServerEvent, ServerEventPayloads } from '../../shared/types';
 import { ensureLocalAgentFilesReady } from '../libs/agent-store';
 import { inBackground } from '../libs/background';
 import { type RunnerHandle, runClaude } from '../libs/runner';
@@ -47,15 +47,19 @@ export const sessionStart: ClientEventHandler<'session.start'> = async (store, p
 };
 
 export const sessionContinue: ClientEventHandler<'session.continue'> = async (store, payload) => {
-  const { sessionId, prompt } = payload;
+  const { sessionId, prompt, queueItemId } = payload;
+  const refuse = (error: ServerEventPayloads['runner.error']) => {
+    returnPrompts(store, sessionId, [queueItemId]);
+    emit(store, { type: 'runner.error', payload: error });
+  };
   const session = store.getSession(sessionId);
-  if (!session) return emit(store, { type: 'runner.error', payload: { message: 'Unknown session' } });
+  if (!session) return refuse({ message: 'Unknown session' });
   if (session.agentSlug) {
     try {
       await whileCurrent(store, ensureLocalAgentFilesReady(session.agentSlug));
     } catch (error) {
       reportHandled(error, 'desktop/src/main/client-events/prompts:2');
-      return emit(store, { type: 'runner.error', payload: { sessionId, message: messageOf(error, FILES_FAILED) } });
+      return refuse({ sessionId, message: messageOf(error, FILES_FAILED) });
     }
   }
   const title = await whileCurrent(store, generateSessionTitle(prompt));
@@ -66,9 +70,18 @@ export const sessionContinue: ClientEventHandler<'session.continue'> = async (st
   send();
 };
 
+/** The page's copy of a prompt may be the only one. */
+export function returnPrompts(store: SessionStore, sessionId: string, ids: (string | undefined)[]): void {
+  const queueItemIds = ids.filter((id) => id !== undefined);
+  if (queueItemIds.length) emit(store, { type: 'prompt.returned', payload: { sessionId, queueItemIds } });
+}
+
 interface PromptUnderWay {
+  queueItemId?: string;
   handle?: RunnerHandle;
   isGivenUp: boolean;
+  /** The service has taken or refused it. */
+  isAnswered: boolean;
   /** The service has answered, or nobody waits for it any more. */
   finish: () => void;
   finished: Promise<void>;
@@ -81,11 +94,11 @@ const inOrder = keyedQueue<string>();
 
 /**
  * Takes back the prompts that have not left yet. One that has may begin its turn at any moment, and only a turn that
- * the service knows can be stopped: its answer is waited for, but not for long.
+ * the service knows can be stopped: its answer is waited for, but not for long. Gives the ids of those without one.
  */
-export async function giveUpPrompts(sessionId: string): Promise<void> {
+export async function giveUpPrompts(sessionId: string): Promise<(string | undefined)[]> {
   const prompts = [...(underWay.get(sessionId) ?? [])];
-  if (prompts.length === 0) return;
+  if (prompts.length === 0) return [];
   for (const prompt of prompts) prompt.isGivenUp = true;
   await Promise.race([
     Promise.all(prompts.map(({ finished }) => finished)),
@@ -95,6 +108,7 @@ export async function giveUpPrompts(sessionId: string): Promise<void> {
     prompt.handle?.cancel();
     prompt.finish();
   }
+  return prompts.filter(({ isAnswered }) => !isAnswered).map(({ queueItemId }) => queueItemId);
 }
 
 type Prompt = Pick<ClientEventPayloads['session.continue'], 'prompt' | 'queueItemId' | 'resources' | 'actionId'>;
@@ -116,7 +130,9 @@ function preparePrompt(
     settle = resolve;
   });
   const mine: PromptUnderWay = {
+    queueItemId,
     isGivenUp: false,
+    isAnswered: false,
     finished,
     finish: () => {
       endSending();
@@ -129,8 +145,10 @@ function preparePrompt(
   underWay.set(id, prompts.add(mine));
 
   const onEvent = (event: ServerEvent) => {
+    mine.isAnswered = true;
     mine.finish();
     if (event.type !== 'session.status') return emit(store, event);
+    returnPrompts(store, id, [queueItemId]);
     const error = failureText(event.payload.error ?? '');
     if (!waits && !isSending(id)) emit(store, { ...event, payload: { ...event.payload, error } });
     // This prompt failed, not what the session is at work on.
@@ -154,6 +172,7 @@ function preparePrompt(
         if (isCurrentStore(store)) broadcastSessionSnapshotIfNeeded(store, id, updates);
       },
       onAccepted: (threadId) => {
+        mine.isAnswered = true;
         mine.finish();
         if (!isCurrentStore(store)) return;
         ensureExecutionSubscriptionFallback(store, threadId, { forceFresh: true });

@@ -6,7 +6,7 @@ import type { LiveSession, SessionStore } from '../libs/session-store';
 import { removeSession } from '../libs/startup-sync';
 import { expectEnd } from '../libs/subscriptions';
 import { type ClientEventHandler, emit, messageOf } from './handler';
-import { giveUpPrompts } from './prompts';
+import { giveUpPrompts, returnPrompts } from './prompts';
 
 const threadOf = (session: LiveSession | undefined, sessionId: string): string => session?.claudeSessionId || sessionId;
 
@@ -19,7 +19,7 @@ export const sessionStop: ClientEventHandler<'session.stop'> = async (store, { s
   const session = store.getSession(sessionId);
   if (!session) return;
   try {
-    await whileCurrent(store, giveUpPrompts(sessionId));
+    returnPrompts(store, sessionId, await whileCurrent(store, giveUpPrompts(sessionId)));
     await whileCurrent(store, stopChatStream(threadOf(session, sessionId)));
   } catch (error) {
     reportHandled(error, 'desktop/src/main/client-events/stop:1');

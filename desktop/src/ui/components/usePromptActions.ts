@@ -43,8 +43,7 @@ export async function sendPrompt(
         ? continueSession(sendEvent, activeSessionId, item, actionId)
         : startSession(sendEvent, item, actionId);
     });
-    const store = useAppStore.getState();
-    if (sent && store.prompt === prompt) store.setPrompt('');
+    if (sent) useAppStore.getState().changeDraft(activeSessionId, (text) => (text === prompt ? '' : text));
     return sent;
   } catch (error) {
     reportHandled(error, 'desktop/src/ui/components/usePromptActions:1');

@@ -1,11 +1,11 @@
 import { X } from 'lucide-react';
 import { memo } from 'react';
 import { formatFileSize } from '../../lib/format';
+import type { PromptAttachment } from '../../store/useAppStore';
 import { Button } from '../shared/Button';
 import { mergeClassNames } from '../shared/mergeClassNames';
 import { Spinner } from '../shared/Spinner';
 import { PromptAttachmentIcon } from './PromptAttachmentIcon';
-import type { PromptAttachment } from './usePromptAttachments';
 
 interface AttachmentChipsProps {
   attachments: PromptAttachment[];

@@ -27,7 +27,7 @@ export interface PromptInputProps {
 export function PromptInput({ sendEvent }: PromptInputProps) {
   const activeSessionId = useAppStore((state) => state.activeSessionId);
   const { prompt, setPrompt, isRunning, handleSend, handleStop } = usePromptActions(sendEvent);
-  const { attachments, add, remove, takeUploaded } = usePromptAttachments();
+  const { attachments, add, remove, takeUploaded } = usePromptAttachments(activeSessionId);
   const { mode, isPending, choose, chooseNext } = usePermissionMode(sendEvent);
   const { isDraggedOver, dropHandlers } = useFileDrop(activeSessionId !== null, add);
   const field = useRef<HTMLTextAreaElement>(null);

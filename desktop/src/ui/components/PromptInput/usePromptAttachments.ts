@@ -1,77 +1,64 @@
-import { useCallback, useMemo, useRef, useState } from 'react';
+import { useMemo } from 'react';
 import { reportHandled } from '../../../shared/report-handled';
 import type { PromptResource } from '../../../shared/types';
 import { errorText } from '../../lib/error-text';
 import { uploadThreadAttachment } from '../../services/chat-thread';
-import { useAppStore } from '../../store/useAppStore';
+import { type PromptAttachment, useAppStore } from '../../store/useAppStore';
 
 export const MAX_PROMPT_ATTACHMENT_BYTES = 50 * 1024 * 1024;
 export const NO_THREAD_TEXT = 'Start the thread first before attaching files.';
 const WAIT_TEXT = 'Wait for file uploads to finish before sending.';
 const FAILED_TEXT = 'Remove failed attachments before sending.';
 
-/** One file being attached. */
-export interface PromptAttachment {
-  id: string;
-  name: string;
-  size: number;
-  status: 'uploading' | 'uploaded' | 'error';
-  error?: string;
-  resource?: PromptResource;
-}
-
 const NONE: PromptAttachment[] = [];
 
-/** Files are uploaded to the open thread as soon as they are added; each one's fate is shown on its own chip. */
-export function usePromptAttachments() {
-  const [attachments, setShown] = useState(NONE);
-  const held = useRef(NONE);
+/**
+ * Files are uploaded to the open thread as soon as they are added; each one's fate is shown on its own chip. They
+ * belong to that thread, and wait there for its next prompt.
+ */
+export function usePromptAttachments(sessionId: string | null) {
+  const attachments = useAppStore((state) => state.attachments[sessionId ?? ''] ?? NONE);
+  const actions = useMemo(
+    () => ({
+      add: async (files: File[]) => {
+        if (files.length === 0) return;
+        if (!sessionId) return useAppStore.getState().setGlobalError(NO_THREAD_TEXT);
+        const added = files.map((file) => ({ file, id: crypto.randomUUID() }));
+        change(sessionId, (shown) => [
+          ...shown,
+          ...added.map(({ id, file: { name, size } }) => ({ id, name, size, status: 'uploading' as const })),
+        ]);
+        await Promise.all(
+          added.map(async ({ id, file }) => {
+            const result = await upload(sessionId, file);
+            change(sessionId, (shown) => shown.map((chip) => (chip.id === id ? { ...chip, ...result } : chip)));
+          }),
+        );
+      },
 
-  const change = useCallback((edit: (attachments: PromptAttachment[]) => PromptAttachment[]) => {
-    held.current = edit(held.current);
-    setShown(held.current);
-    takeBackAnsweredHint(held.current);
-  }, []);
+      remove: (ids: string[]) => {
+        if (sessionId) change(sessionId, (shown) => shown.filter(({ id }) => !ids.includes(id)));
+      },
 
-  const add = useCallback(
-    async (files: File[]) => {
-      const { activeSessionId: threadId, setGlobalError } = useAppStore.getState();
-      if (files.length === 0) return;
-      if (!threadId) return setGlobalError(NO_THREAD_TEXT);
-      const added = files.map((file) => ({ file, id: crypto.randomUUID() }));
-      change((shown) => [
-        ...shown,
-        ...added.map(({ id, file: { name, size } }) => ({ id, name, size, status: 'uploading' as const })),
-      ]);
-      await Promise.all(
-        added.map(async ({ id, file }) => {
-          const result = await upload(threadId, file);
-          change((shown) => shown.map((chip) => (chip.id === id ? { ...chip, ...result } : chip)));
-        }),
-      );
-    },
-    [change],
+      /** The files to send, or nothing when the user must wait or decide first. */
+      takeUploaded: (): { ids: string[]; resources: PromptResource[] } | null => {
+        const held = useAppStore.getState().attachments[sessionId ?? ''] ?? NONE;
+        const hint = hintFor(held);
+        if (hint) {
+          useAppStore.getState().setGlobalError(hint);
+          return null;
+        }
+        return { ids: held.map(({ id }) => id), resources: held.flatMap(({ resource }) => resource ?? []) };
+      },
+    }),
+    [sessionId],
   );
+  return { attachments, ...actions };
+}
 
-  const remove = useCallback(
-    (ids: string[]) => change((shown) => shown.filter(({ id }) => !ids.includes(id))),
-    [change],
-  );
-
-  /** The files to send, or nothing when the user must wait or decide first. */
-  const takeUploaded = useCallback((): { ids: string[]; resources: PromptResource[] } | null => {
-    const hint = hintFor(held.current);
-    if (hint) {
-      useAppStore.getState().setGlobalError(hint);
-      return null;
-    }
-    return {
-      ids: held.current.map(({ id }) => id),
-      resources: held.current.flatMap(({ resource }) => resource ?? []),
-    };
-  }, []);
-
-  return useMemo(() => ({ attachments, add, remove, takeUploaded }), [attachments, add, remove, takeUploaded]);
+function change(sessionId: string, edit: (attachments: PromptAttachment[]) => PromptAttachment[]): void {
+  useAppStore.getState().changeAttachments(sessionId, edit);
+  takeBackAnsweredHint(sessionId);
 }
 
 async function upload(threadId: string, file: File): Promise<Partial<PromptAttachment>> {
@@ -93,8 +80,10 @@ function hintFor(attachments: PromptAttachment[]): string | null {
 }
 
 /** A hint that the user has followed must not go on asking. */
-function takeBackAnsweredHint(attachments: PromptAttachment[]): void {
-  const { globalError, setGlobalError } = useAppStore.getState();
+function takeBackAnsweredHint(sessionId: string): void {
+  const { globalError, setGlobalError, attachments, activeSessionId } = useAppStore.getState();
   const isHint = globalError === WAIT_TEXT || globalError === FAILED_TEXT;
-  if (isHint && hintFor(attachments) !== globalError) setGlobalError(null);
+  if (isHint && sessionId === activeSessionId && hintFor(attachments[sessionId] ?? NONE) !== globalError) {
+    setGlobalError(null);
+  }
 }

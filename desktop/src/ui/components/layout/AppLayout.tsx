@@ -45,7 +45,7 @@ export function AppLayout({ approvalCount = 0, onOpenApprovals, onOpenRequest }:
   useSessionHistory(activeSessionId);
 
   const startNewSession = useCallback(() => {
-    openEmptyStartCard();
+    openStartCard();
     setStartCount((count) => count + 1);
   }, []);
   const deleteSession = useCallback(
@@ -95,10 +95,10 @@ function useClosedPanelWithoutPlace(activeTab: AppTab): void {
   }, [activeTab, isPanelOpen]);
 }
 
-function openEmptyStartCard(): void {
+/** Empty but for a first prompt that the user has begun to write. */
+function openStartCard(): void {
   const app = useAppStore.getState();
   app.setActiveSessionId(null);
-  app.setPrompt('');
   app.setCwd('');
   app.setAgentSlug('');
   app.setDraftWorkspaceId(null);

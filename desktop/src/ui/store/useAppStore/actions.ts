@@ -1,6 +1,7 @@
 import { usePanelStore } from '../usePanelStore';
+import { changedDraft, joinPrompts, openDraft } from './drafts';
 import { removeInterruptPlaceholder } from './interrupts';
-import { joinPrompts, NO_PENDING_START } from './pending-start';
+import { NO_PENDING_START } from './pending-start';
 import {
   appendQueuedPrompt,
   localPromptPlaceholder,
@@ -33,6 +34,13 @@ export function createActions(store: StoreAccess): Omit<AppActions, 'handleServe
       }),
 
     setPrompt: (prompt) => set({ prompt }),
+    changeDraft: (id, change) => set(changedDraft(get(), id, change)),
+    changeAttachments: (id, change) => {
+      const { attachments } = get();
+      const { [id]: own = [], ...others } = attachments;
+      const next = change(own);
+      set({ attachments: next.length ? { ...others, [id]: next } : others });
+    },
     setCwd: (cwd) => set({ cwd, draftWorkspaceId: null }),
     setDraftWorkspaceId: (draftWorkspaceId) => set({ draftWorkspaceId }),
     setStartTarget: (cwd, draftWorkspaceId) => set({ cwd, draftWorkspaceId }),
@@ -44,18 +52,14 @@ export function createActions(store: StoreAccess): Omit<AppActions, 'handleServe
     setPendingStartPrompt: (pendingStartPrompt) => set({ pendingStartPrompt }),
     setGlobalError: (globalError) => set({ globalError, globalErrorSessionId: null }),
 
-    setShowStartModal: (shown) => {
-      const { refusedStartPrompt, prompt } = get();
-      const isReturned = shown && refusedStartPrompt && !prompt.trim();
-      set({
-        showStartModal: shown,
-        startCardOpened: shown,
-        ...(isReturned ? { prompt: refusedStartPrompt, refusedStartPrompt: null } : {}),
-      });
-    },
+    setShowStartModal: (shown) => set({ showStartModal: shown, startCardOpened: shown }),
 
-    setActiveSessionId: (id) => {
-      set({ activeSessionId: id, ...(id ? { showStartModal: false, startCardOpened: false } : {}) });
+    setActiveSessionId: (id, { withDraft } = {}) => {
+      set({
+        ...openDraft(get(), id, withDraft),
+        activeSessionId: id,
+        ...(id ? { showStartModal: false, startCardOpened: false } : {}),
+      });
       if (id) get().retryFailedHistory(id);
       usePanelStore.getState().clearPanelJson();
     },
@@ -82,11 +86,12 @@ export function createActions(store: StoreAccess): Omit<AppActions, 'handleServe
       if (left.length < historyRequested.size) set({ historyRequested: new Set(left) });
     },
     stopListening: () => {
-      const { sessions, pendingStart, pendingStartPrompt, prompt } = get();
+      const { sessions, pendingStart, pendingStartPrompt, changeDraft } = get();
+      if (pendingStart) changeDraft(null, (text) => joinPrompts(pendingStartPrompt ?? '', text));
       set({
         sessions: Object.fromEntries(Object.entries(sessions).map(([id, record]) => [id, withoutTranscript(record)])),
         historyRequested: new Set(),
-        ...(pendingStart ? { ...NO_PENDING_START, prompt: joinPrompts(pendingStartPrompt ?? '', prompt) } : {}),
+        ...NO_PENDING_START,
       });
     },
     setHistoryLoading: (id, historyLoading) =>

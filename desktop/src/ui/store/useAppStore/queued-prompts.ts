@@ -44,10 +44,13 @@ export function upsertLocalPromptPlaceholder(messages: SessionMessage[], queued:
   return messages.with(index, { ...held, prompt: queued.content, ...withResources(queued.resources) });
 }
 
-const isPlaceholderOf = (message: SessionMessage, queueItemIds: ReadonlySet<string>): boolean =>
+const isPlaceholderOf = (message: SessionMessage, queueItemIds: ReadonlySet<string>): message is UserPromptMessage =>
   message.type === 'user_prompt' &&
   isLocalPromptPlaceholder(message.uuid) &&
   queueItemIds.has(message.queue_item_id ?? '');
+
+export const localPromptsOf = (messages: SessionMessage[], queueItemIds: ReadonlySet<string>): UserPromptMessage[] =>
+  messages.filter((message) => isPlaceholderOf(message, queueItemIds));
 
 export function removeLocalPromptPlaceholders(
   messages: SessionMessage[],

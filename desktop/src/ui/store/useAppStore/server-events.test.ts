@@ -182,12 +182,38 @@ describe('a start', () => {
     useAppStore.setState(starting);
     receive(refuse({ queueItemId: 'q1' }));
     expect(app().prompt).toBe('');
-    app().setShowStartModal(true);
+    app().setActiveSessionId(null);
     expect(app().prompt).toBe('Write the report');
+  });
+
+  test('takes along what the user writes meanwhile', () => {
+    useAppStore.setState({ ...starting, prompt: 'And then' });
+    receive(created('a', 'q1'));
+    expect(app()).toMatchObject({ activeSessionId: 'a', prompt: 'And then', drafts: {} });
   });
 });
 
 describe('a session', () => {
+  test('keeps what is written in it, and gets back what the service has not taken', () => {
+    receive(list(stored('a', { updatedAt: 9 }), stored('b')));
+    const resources = [{ uri: '/files/1', title: 'plan.pdf', size: 9 }];
+    app().setQueuedPrompt('a', { ...item, resources });
+    app().setPrompt('For a');
+    app().setActiveSessionId('b');
+    expect(app().prompt).toBe('');
+    app().setPrompt('For b');
+    receive({ type: 'prompt.returned', payload: { sessionId: 'a', queueItemIds: ['q1'] } });
+    expect(app().prompt).toBe('For b');
+    expect(session()).toMatchObject({ messages: [], queuedPrompts: [] });
+    app().setActiveSessionId('a');
+    expect(app().prompt).toBe('Write the report\n\nFor a');
+    expect(app().attachments.a).toMatchObject([{ name: 'plan.pdf', status: 'uploaded', resource: resources[0] }]);
+
+    // What was meant for a session that has gone is given to no other one.
+    receive({ type: 'session.deleted', payload: { sessionId: 'a' } });
+    expect(app()).toMatchObject({ activeSessionId: null, prompt: 'Write the report\n\nFor a', attachments: {} });
+  });
+
   test('takes in what came before it did', () => {
     receive(
       message('a', prompt('e1', '[Slack]\nFix the build\nplease')),

@@ -23,6 +23,16 @@ export interface QueuedPrompt {
   resources?: PromptResource[];
 }
 
+/** One file being attached. */
+export interface PromptAttachment {
+  id: string;
+  name: string;
+  size: number;
+  status: 'uploading' | 'uploaded' | 'error';
+  error?: string;
+  resource?: PromptResource;
+}
+
 export type ToolDataItem =
   | { type: 'progress'; content: string }
   | { type: 'message'; text: string }
@@ -97,6 +107,10 @@ export interface AppData {
   activeSessionId: string | null;
   /** The composer's text, for a new session and for follow-ups. */
   prompt: string;
+  /** What is being written where the user isn't now, by session; what a new session is to begin with under ''. */
+  drafts: Readonly<Record<string, string>>;
+  /** Files that go with a session's next prompt. */
+  attachments: Readonly<Record<string, PromptAttachment[]>>;
   cwd: string;
   draftWorkspaceId: string | null;
   /** A "session.start" was sent and its session has not come yet. */
@@ -105,8 +119,6 @@ export interface AppData {
   pendingStartPrompt: string | null;
   /** The prompt of that start; its id is how its own answers are known. */
   pendingStartItem: QueuedPrompt | null;
-  /** The text of a start that was refused while another session was open; the next start card has it. */
-  refusedStartPrompt: string | null;
   globalError: string | null;
   /** The session whose own banner already shows `globalError`. */
   globalErrorSessionId: string | null;
@@ -132,6 +144,9 @@ export interface AppActions {
   openMarketplaceListing: (listingId: string) => void;
   openMarketplaceProposal: (id: string, publicationId: string) => void;
   setPrompt: (text: string) => void;
+  /** Changes what is being written in a session, or for a new one, whether it is open or not. */
+  changeDraft: (id: string | null, change: (text: string) => string) => void;
+  changeAttachments: (id: string, change: (attachments: PromptAttachment[]) => PromptAttachment[]) => void;
   setCwd: (path: string) => void;
   setDraftWorkspaceId: (id: string | null) => void;
   setStartTarget: (cwd: string, workspaceId: string | null) => void;
@@ -140,7 +155,8 @@ export interface AppActions {
   setPendingStartPrompt: (prompt: string | null) => void;
   setGlobalError: (text: string | null) => void;
   setShowStartModal: (shown: boolean) => void;
-  setActiveSessionId: (id: string | null) => void;
+  /** Each session shows its own draft; `withDraft` takes along what is being written now. */
+  setActiveSessionId: (id: string | null, options?: { withDraft?: boolean }) => void;
   setActiveTab: (tab: AppTab) => void;
   toggleSidebar: () => void;
   setSidebarWidth: (px: number) => void;

@@ -4,6 +4,9 @@ import { useAppStore } from '../../../store/useAppStore';
 import { usePanelStore } from '../../../store/usePanelStore';
 import { Button } from '../../shared/Button';
 
+/** "Error: " and the like say nothing to the reader. */
+const withoutKind = (error: string): string => error.replace(/^\w*Error: (?=\S)/, '');
+
 /** The error of one session. Once dismissed it stays away until there is another one or the session is opened again. */
 export function RunFailedBanner({ sessionId }: { sessionId: string }) {
   const error = useAppStore(({ sessions }) => sessions[sessionId]?.error);
@@ -19,7 +22,9 @@ export function RunFailedBanner({ sessionId }: { sessionId: string }) {
       <CircleAlert size={15} className="mt-[3px] shrink-0 text-error" aria-hidden="true" />
       <div className="min-w-0 flex-1">
         <div className="font-medium text-ink-900">Run failed</div>
-        <div className="max-h-28 overflow-y-auto break-words whitespace-pre-wrap text-ink-700">{error}</div>
+        <div className="max-h-28 overflow-y-auto break-words whitespace-pre-wrap text-ink-700">
+          {withoutKind(error)}
+        </div>
       </div>
       <Button variant="link" size="none" onClick={openNotifications}>
         View alerts

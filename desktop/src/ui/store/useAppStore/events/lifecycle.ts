@@ -41,7 +41,9 @@ export const lifecycleEvents: EventHandlers = {
     });
     store.replayBufferedEvents(session.id);
     const now = store.get();
-    if (started ? !now.activeSessionId : mayOpenByItself(now)) now.setActiveSessionId(session.id);
+    if (started ? !now.activeSessionId : mayOpenByItself(now)) {
+      now.setActiveSessionId(session.id, { withDraft: started !== null });
+    }
   },
 
   'session.list': (store, { sessions: listed }) => {
@@ -60,7 +62,7 @@ export const lifecycleEvents: EventHandlers = {
 
     const now = store.get();
     const isActiveGone = now.activeSessionId && !now.sessions[now.activeSessionId];
-    if (isActiveGone || listed.length === 0) now.setActiveSessionId(null);
+    if (isActiveGone || listed.length === 0) now.setActiveSessionId(null, { withDraft: true });
     else if (!before.activeSessionId && mayOpenByItself(now)) {
       const latest = latestOf([...listed].reverse(), ({ updatedAt, createdAt }) => updatedAt ?? createdAt ?? 0);
       if (latest) now.setActiveSessionId(latest.id);
@@ -107,10 +109,14 @@ export const lifecycleEvents: EventHandlers = {
       historyRequested: new Set([...historyRequested].filter((id) => id !== sessionId)),
       showStartModal: remaining.length === 0 || (state.showStartModal && state.startCardOpened),
     });
-    if (activeSessionId !== sessionId) return;
-    // What the user is writing was meant for the session that has gone, so no other one gets it.
-    const next = state.prompt.trim() ? undefined : latestOf(remaining);
-    state.setActiveSessionId(next?.id ?? null);
+    if (activeSessionId === sessionId) {
+      // What the user is writing was meant for the session that has gone, so no other one gets it.
+      const isWriting = state.prompt.trim() !== '';
+      const next = isWriting ? undefined : latestOf(remaining);
+      state.setActiveSessionId(next?.id ?? null, { withDraft: isWriting });
+    }
+    state.changeDraft(sessionId, () => '');
+    state.changeAttachments(sessionId, () => []);
   },
 
   'session.unavailable': (store, { sessionId, message }) => {

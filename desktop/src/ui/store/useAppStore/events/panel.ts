@@ -4,7 +4,8 @@ import { desktopBridge } from '../../../services/desktop-bridge';
 import { usePanelStore } from '../../usePanelStore';
 import type { PanelState } from '../../usePanelStore/types';
 import { useSessionConfigStore } from '../../useSessionConfigStore';
-import { joinPrompts, NO_PENDING_START } from '../pending-start';
+import { joinPrompts } from '../drafts';
+import { NO_PENDING_START } from '../pending-start';
 import { type EventHandlers, type StoreAccess, updateSession } from '../store-access';
 import { interruptPendingTools } from '../tool-data';
 
@@ -45,18 +46,13 @@ export const panelEvents: EventHandlers = {
   },
 
   'runner.error': (store, { message, sessionId, queueItemId }) => {
-    const { pendingStart, pendingStartItem, activeSessionId, prompt, sessions } = store.get();
+    const { pendingStart, pendingStartItem, sessions, changeDraft } = store.get();
     const refused = pendingStart && pendingStartItem?.id === queueItemId ? pendingStartItem : null;
     const failed = sessionId && sessions[sessionId] ? sessionId : null;
     store.set({ globalError: message, globalErrorSessionId: failed });
     if (refused) {
-      store.set({
-        ...NO_PENDING_START,
-        // Another conversation's composer is no place for it.
-        ...(activeSessionId
-          ? { refusedStartPrompt: refused.content }
-          : { prompt: joinPrompts(refused.content, prompt) }),
-      });
+      store.set(NO_PENDING_START);
+      changeDraft(null, (text) => joinPrompts(refused.content, text));
     }
     if (failed) {
       updateSession(store, failed, (record) => ({

@@ -1,8 +1,10 @@
 /** The fate of prompts that wait for the agent. */
+import { joinPrompts, uploadedAttachment } from '../drafts';
 import {
   confirmPendingPrompt,
   dequeueEchoedPrompt,
   hasPromptForQueueItem,
+  localPromptsOf,
   upsertLocalPromptPlaceholder,
 } from '../queued-prompts';
 import { withFields } from '../session-record';
@@ -26,6 +28,15 @@ export const streamEvents: EventHandlers = {
         queuedPrompts: confirmPendingPrompt(queuedPrompts, queueItemId, content, resources),
       };
     }),
+
+  'prompt.returned': (store, { sessionId, queueItemIds }) => {
+    const { sessions, removeQueuedPrompts, changeDraft, changeAttachments } = store.get();
+    const returned = localPromptsOf(sessions[sessionId]?.messages ?? [], new Set(queueItemIds));
+    removeQueuedPrompts(sessionId, queueItemIds);
+    changeDraft(sessionId, (text) => joinPrompts(...returned.map(({ prompt }) => prompt), text));
+    const files = returned.flatMap(({ resources = [] }) => resources);
+    changeAttachments(sessionId, (attachments) => [...files.map(uploadedAttachment), ...attachments]);
+  },
 
   /** At the end of a turn the queue may still hold prompts, where it failed for instance: there the queue check decides. */
   'stream.user_message_pending_cleared': (store, { sessionId }) =>
