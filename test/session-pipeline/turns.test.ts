@@ -130,7 +130,9 @@ test('a prompt whose acceptance is slow, lost or refused at first', async () => 
   const refused = await client.start('Refused twice');
   await client.until(() => client.session(refused)?.status === 'error');
   await client.open(refused);
-  expect(client.session(refused)?.messages).toMatchObject([{ prompt: 'Refused twice' }]);
+  expect(client.session(refused)?.messages).toEqual([]);
+  client.page().setActiveSessionId(refused);
+  expect(client.page().prompt).toBe('Refused twice');
   await client.continue(refused, 'Once more');
   await client.idle(refused);
   expect(ofEvents(client.events, refused)).toEqual(ofService(service.control.transcript(refused)));

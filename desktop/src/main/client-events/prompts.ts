@@ -47,9 +47,9 @@ export const sessionStart: ClientEventHandler<'session.start'> = async (store, p
 };
 
 export const sessionContinue: ClientEventHandler<'session.continue'> = async (store, payload) => {
-  const { sessionId, prompt, queueItemId } = payload;
+  const { sessionId, prompt } = payload;
   const refuse = (error: ServerEventPayloads['runner.error']) => {
-    returnPrompts(store, sessionId, [queueItemId]);
+    returnPrompt(store, sessionId, payload);
     emit(store, { type: 'runner.error', payload: error });
   };
   const session = store.getSession(sessionId);
@@ -70,14 +70,13 @@ export const sessionContinue: ClientEventHandler<'session.continue'> = async (st
   send();
 };
 
-/** The page's copy of a prompt may be the only one. */
-export function returnPrompts(store: SessionStore, sessionId: string, ids: (string | undefined)[]): void {
-  const queueItemIds = ids.filter((id) => id !== undefined);
-  if (queueItemIds.length) emit(store, { type: 'prompt.returned', payload: { sessionId, queueItemIds } });
+/** What the service has not taken may be the only copy of what the user wrote. */
+export function returnPrompt(store: SessionStore, sessionId: string, { prompt, queueItemId, resources }: Prompt): void {
+  if (queueItemId) emit(store, { type: 'prompt.returned', payload: { sessionId, prompt, queueItemId, resources } });
 }
 
 interface PromptUnderWay {
-  queueItemId?: string;
+  payload: Prompt;
   handle?: RunnerHandle;
   isGivenUp: boolean;
   /** The service has taken or refused it. */
@@ -94,9 +93,9 @@ const inOrder = keyedQueue<string>();
 
 /**
  * Takes back the prompts that have not left yet. One that has may begin its turn at any moment, and only a turn that
- * the service knows can be stopped: its answer is waited for, but not for long. Gives the ids of those without one.
+ * the service knows can be stopped: its answer is waited for, but not for long. Gives those without one.
  */
-export async function giveUpPrompts(sessionId: string): Promise<(string | undefined)[]> {
+export async function giveUpPrompts(sessionId: string): Promise<Prompt[]> {
   const prompts = [...(underWay.get(sessionId) ?? [])];
   if (prompts.length === 0) return [];
   for (const prompt of prompts) prompt.isGivenUp = true;
@@ -108,7 +107,7 @@ export async function giveUpPrompts(sessionId: string): Promise<(string | undefi
     prompt.handle?.cancel();
     prompt.finish();
   }
-  return prompts.filter(({ isAnswered }) => !isAnswered).map(({ queueItemId }) => queueItemId);
+  return prompts.filter(({ isAnswered }) => !isAnswered).map(({ payload }) => payload);
 }
 
 type Prompt = Pick<ClientEventPayloads['session.continue'], 'prompt' | 'queueItemId' | 'resources' | 'actionId'>;
@@ -117,10 +116,11 @@ type Prompt = Pick<ClientEventPayloads['session.continue'], 'prompt' | 'queueIte
 function preparePrompt(
   store: SessionStore,
   session: LiveSession,
-  { prompt, queueItemId, resources, actionId }: Prompt,
+  payload: Prompt,
   permissionMode?: PermissionMode,
 ): () => void {
   const { id } = session;
+  const { prompt, queueItemId, resources, actionId } = payload;
   const isFirst = !session.claudeSessionId && !isSending(id);
   // Behind a running turn the service keeps the prompt waiting and tells when it takes it into the conversation.
   const waits = !isFirst && session.status === 'running';
@@ -130,7 +130,7 @@ function preparePrompt(
     settle = resolve;
   });
   const mine: PromptUnderWay = {
-    queueItemId,
+    payload,
     isGivenUp: false,
     isAnswered: false,
     finished,
@@ -148,7 +148,7 @@ function preparePrompt(
     mine.isAnswered = true;
     mine.finish();
     if (event.type !== 'session.status') return emit(store, event);
-    returnPrompts(store, id, [queueItemId]);
+    returnPrompt(store, id, payload);
     const error = failureText(event.payload.error ?? '');
     if (!waits && !isSending(id)) emit(store, { ...event, payload: { ...event.payload, error } });
     // This prompt failed, not what the session is at work on.

@@ -6,7 +6,7 @@ import type { LiveSession, SessionStore } from '../libs/session-store';
 import { removeSession } from '../libs/startup-sync';
 import { expectEnd } from '../libs/subscriptions';
 import { type ClientEventHandler, emit, messageOf } from './handler';
-import { giveUpPrompts, returnPrompts } from './prompts';
+import { giveUpPrompts, returnPrompt } from './prompts';
 
 const threadOf = (session: LiveSession | undefined, sessionId: string): string => session?.claudeSessionId || sessionId;
 
@@ -19,7 +19,8 @@ export const sessionStop: ClientEventHandler<'session.stop'> = async (store, { s
   const session = store.getSession(sessionId);
   if (!session) return;
   try {
-    returnPrompts(store, sessionId, await whileCurrent(store, giveUpPrompts(sessionId)));
+    const givenUp = await whileCurrent(store, giveUpPrompts(sessionId));
+    for (const prompt of givenUp.reverse()) returnPrompt(store, sessionId, prompt);
     await whileCurrent(store, stopChatStream(threadOf(session, sessionId)));
   } catch (error) {
     reportHandled(error, 'desktop/src/main/client-events/stop:1');

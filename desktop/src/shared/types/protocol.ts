@@ -150,8 +150,11 @@ export interface ServerEventPayloads {
   'session.sync_recovered': { sessionId: string; message: string };
   /** `queueItemId` names the refused start when there is no session yet. */
   'runner.error': { message: string; sessionId?: string; code?: string; queueItemId?: string };
-  /** The service has not taken these prompts; they go back to where they were written. */
-  'prompt.returned': { sessionId: string; queueItemIds: string[] };
+  /**
+   * The service has not taken a prompt: it goes back to where it was written. `queueItemId` is missing where it is
+   * one of an earlier run of the application.
+   */
+  'prompt.returned': { sessionId: string; prompt: string; queueItemId?: string; resources?: PromptResource[] };
   'permission.request': PermissionRequest;
   'permission.dismissed': { sessionId: string; toolUseId?: string };
   'permission.mode': { sessionId: string; permissionMode: PermissionMode };

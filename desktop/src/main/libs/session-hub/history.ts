@@ -38,17 +38,14 @@ export async function sendFirstHistoryPage(
   broadcastHydratedPendingInterrupt(store, sessionId, summary.pending_interrupt);
 }
 
-/** A session whose first prompt the service never took has nothing else to show; any other one is gone. */
+/** A session whose first prompt the service never took is empty, and the prompt still to be sent; any other one is gone. */
 function sendRefusedPrompt(store: SessionStore, sessionId: string): void {
   const session = store.getSession(sessionId);
   if (!session) {
     broadcast({ type: 'session.deleted', payload: { sessionId } });
     return;
   }
+  sendLocalHistory(store, sessionId, []);
   const { lastPrompt: prompt } = session;
-  sendLocalHistory(
-    store,
-    sessionId,
-    prompt ? [{ type: 'user_prompt', uuid: `local-user-prompt:${sessionId}`, prompt }] : [],
-  );
+  if (prompt) broadcast({ type: 'prompt.returned', payload: { sessionId, prompt } });
 }

@@ -49,9 +49,6 @@ const isPlaceholderOf = (message: SessionMessage, queueItemIds: ReadonlySet<stri
   isLocalPromptPlaceholder(message.uuid) &&
   queueItemIds.has(message.queue_item_id ?? '');
 
-export const localPromptsOf = (messages: SessionMessage[], queueItemIds: ReadonlySet<string>): UserPromptMessage[] =>
-  messages.filter((message) => isPlaceholderOf(message, queueItemIds));
-
 export function removeLocalPromptPlaceholders(
   messages: SessionMessage[],
   queueItemIds: ReadonlySet<string>,

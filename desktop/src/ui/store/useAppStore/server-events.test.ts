@@ -202,7 +202,10 @@ describe('a session', () => {
     app().setActiveSessionId('b');
     expect(app().prompt).toBe('');
     app().setPrompt('For b');
-    receive({ type: 'prompt.returned', payload: { sessionId: 'a', queueItemIds: ['q1'] } });
+    receive({
+      type: 'prompt.returned',
+      payload: { sessionId: 'a', prompt: item.content, queueItemId: 'q1', resources },
+    });
     expect(app().prompt).toBe('For b');
     expect(session()).toMatchObject({ messages: [], queuedPrompts: [] });
     app().setActiveSessionId('a');

@@ -4,7 +4,6 @@ import {
   confirmPendingPrompt,
   dequeueEchoedPrompt,
   hasPromptForQueueItem,
-  localPromptsOf,
   upsertLocalPromptPlaceholder,
 } from '../queued-prompts';
 import { withFields } from '../session-record';
@@ -29,13 +28,12 @@ export const streamEvents: EventHandlers = {
       };
     }),
 
-  'prompt.returned': (store, { sessionId, queueItemIds }) => {
-    const { sessions, removeQueuedPrompts, changeDraft, changeAttachments } = store.get();
-    const returned = localPromptsOf(sessions[sessionId]?.messages ?? [], new Set(queueItemIds));
-    removeQueuedPrompts(sessionId, queueItemIds);
-    changeDraft(sessionId, (text) => joinPrompts(...returned.map(({ prompt }) => prompt), text));
-    const files = returned.flatMap(({ resources = [] }) => resources);
-    changeAttachments(sessionId, (attachments) => [...files.map(uploadedAttachment), ...attachments]);
+  'prompt.returned': (store, { sessionId, prompt, queueItemId, resources = [] }) => {
+    const { removeQueuedPrompts, changeDraft, changeAttachments } = store.get();
+    if (queueItemId) removeQueuedPrompts(sessionId, [queueItemId]);
+    // One of an earlier run must not come back into what the user has made of it since.
+    changeDraft(sessionId, (text) => (queueItemId || !text.trim() ? joinPrompts(prompt, text) : text));
+    changeAttachments(sessionId, (attachments) => [...resources.map(uploadedAttachment), ...attachments]);
   },
 
   /** At the end of a turn the queue may still hold prompts, where it failed for instance: there the queue check decides. */
