@@ -2,7 +2,7 @@
 import { formatApiErrorBody } from '../../../shared/api-errors';
 import { reportHandled } from '../../../shared/report-handled';
 import { getAuthHeader } from '../auth';
-import { backendUrl, bodyText, pathSegment, patientFetch } from '../backend-client';
+import { backendUrl, bodyText, pathSegment, patientFetch, renewSessionAfter } from '../backend-client';
 
 export interface BackendFetchOptions {
   method?: string;
@@ -14,7 +14,9 @@ export interface BackendFetchOptions {
 /** Sends one request as the signed-in user and gives the reply whatever its status; the caller's headers win. */
 export async function backendFetch(apiPath: string, options: BackendFetchOptions = {}): Promise<Response> {
   const headers = { 'Content-Type': 'application/json', ...(await getAuthHeader()), ...options.headers };
-  return patientFetch(backendUrl(apiPath), { ...options, headers });
+  const reply = await patientFetch(backendUrl(apiPath), { ...options, headers });
+  renewSessionAfter(reply);
+  return reply;
 }
 
 /** Gives up with the caller's text when no reply has come in time. */

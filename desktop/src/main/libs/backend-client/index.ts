@@ -15,6 +15,7 @@ export {
   type FailureOptions,
   type HeaderRecord,
   pathSegment,
+  renewSessionAfter,
   streamHeaders,
   ThreadUnavailableError,
   threadSegment,

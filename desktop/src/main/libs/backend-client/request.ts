@@ -1,7 +1,8 @@
 /** The one way to the service: its address, the user's token, the identifying headers, one rule for error texts. */
 import { responseErrorMessage } from '../../../shared/api-errors';
 import { BACKEND_URL } from '../../config';
-import { ensureValidToken, getAuthHeader } from '../auth';
+import { ensureValidToken, getAuthHeader, refreshSessionAfterUnauthorized } from '../auth';
+import { inBackground } from '../background';
 import { getClientId, getClientLabel } from '../client-identity';
 import { getMachineId, getOrCreateSystemInfo } from '../system-info';
 import { patientFetch } from './connections';
@@ -108,7 +109,7 @@ function limited(signal?: AbortSignal, timeoutMs?: number): AbortSignal | undefi
 export async function backendFetch(path: string, options: BackendRequestOptions = {}): Promise<Response> {
   const url = backendUrl(path);
   const { method = 'GET', body, ui, headers, authorization = await authorize() } = options;
-  return patientFetch(url, {
+  const answer = await patientFetch(url, {
     method,
     headers: {
       ...(body === undefined ? {} : { 'Content-Type': 'application/json' }),
@@ -119,6 +120,16 @@ export async function backendFetch(path: string, options: BackendRequestOptions 
     body: body === undefined ? undefined : JSON.stringify(body),
     signal: limited(options.signal, options.timeoutMs),
   });
+  renewSessionAfter(answer);
+  return answer;
+}
+
+/**
+ * The service no longer knows a token that should still be good. The request has failed; the next one has a new
+ * token, or the page says that the user is signed out.
+ */
+export function renewSessionAfter({ status }: Response): void {
+  if (status === 401) inBackground(refreshSessionAfterUnauthorized(), '[auth] Cannot renew the session:', 'warn');
 }
 
 /** The text of a failed answer: the service's own, else the fallback. */

@@ -18,6 +18,8 @@ const SIDEBAR_WIDTH = { min: 140, max: 400 };
 const withoutTranscript = (record: SessionState): SessionState => ({
   ...record,
   ...emptyTranscript,
+  error: undefined,
+  errorEventId: undefined,
   messages: record.queuedPrompts.map(localPromptPlaceholder),
 });
 
