@@ -14,7 +14,6 @@ beforeAll(async () => {
 afterAll(() => service.close());
 
 const CONTROL_TYPES = [
-  'interrupt_resolved',
   'tool_call_progress',
   'panel_update',
   'message_chunk',
@@ -188,7 +187,8 @@ describe('a question', () => {
     await service.control.waitForEvent(threadId, ({ type, data }) => type === 'interrupt' && Number(data.seq) > 5);
     await client.request('POST', '/api/chat/stop', { thread_id: threadId });
     const events = service.control.transcript(threadId);
-    const turn = ['user_message', 'tool_calls', 'interrupt', 'interrupt_response', 'tool_call_result'];
+    const answered = ['interrupt_response', 'interrupt_resolved'];
+    const turn = ['user_message', 'tool_calls', 'interrupt', ...answered, 'tool_call_result'];
     expect(events.map(({ type }) => type)).toEqual([...turn, ...turn]);
     const { body } = await client.request('GET', `/api/conversations/${threadId}/summary`);
     expect(body).toMatchObject({ is_executing: false });

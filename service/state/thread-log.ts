@@ -24,6 +24,7 @@ const TRANSCRIPT_TYPES = new Set([
   'tool_call_result',
   'interrupt',
   'interrupt_response',
+  'interrupt_resolved',
   'error',
 ]);
 

@@ -123,13 +123,6 @@ export function DealPermissionCard(props: DealPermissionCardProps) {
         />
       }
     >
-      {/* A call that would do more than this step must not hide behind it. */}
-      {Object.keys(call).length > 0 && (
-        <>
-          <WantedTool toolName={toolName} />
-          <Parameters value={call} />
-        </>
-      )}
       <p className="wrap-anywhere whitespace-pre-line">{review.summary}</p>
       {review.task && (
         <div className="rounded-lg border border-line px-3 py-2.5">
@@ -180,6 +173,13 @@ export function DealPermissionCard(props: DealPermissionCardProps) {
         </Button>
       )}
       <OriginalParameters input={originalInput} toolName={toolName} />
+      {/* A call that would do more than this step can't hide behind it: it stands beside the buttons, always in sight. */}
+      {Object.keys(call).length > 0 && (
+        <>
+          <WantedTool toolName={toolName} />
+          <Parameters value={call} />
+        </>
+      )}
     </DecisionCard>
   );
 }

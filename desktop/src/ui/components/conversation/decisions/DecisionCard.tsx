@@ -21,11 +21,12 @@ export function DecisionCard({ title, Icon, children, actions }: DecisionCardPro
 
   useLayoutEffect(() => {
     const element = card.current;
-    return () => {
-      if (element) giveKeysBack(element);
-    };
+    if (!element) return;
+    takeKeys(element);
+    return () => giveKeysBack(element);
   }, []);
 
+  // Once more, since the composer of a session that opens just now has taken the focus meanwhile.
   useEffect(() => {
     if (card.current) takeKeys(card.current);
   }, []);
@@ -40,7 +41,7 @@ export function DecisionCard({ title, Icon, children, actions }: DecisionCardPro
       data-decision
       tabIndex={-1}
       onKeyDown={onDecisionKey}
-      className="group/decision animate-rise overflow-hidden rounded-2xl border border-line-strong bg-raised text-reading text-ink-800 [font-variant-ligatures:none] transition-colors outline-none focus-within:border-accent/60"
+      className="group/decision overflow-hidden rounded-2xl border border-line-strong bg-raised text-reading text-ink-800 [font-variant-ligatures:none] transition-[border-color] outline-none focus-within:border-accent/60"
     >
       <span role="status" className="sr-only">
         {announced}
