@@ -13,12 +13,7 @@ beforeAll(async () => {
 });
 afterAll(() => service.close());
 
-const CONTROL_TYPES = [
-  'tool_call_progress',
-  'panel_update',
-  'message_chunk',
-  'local_agent_event',
-];
+const CONTROL_TYPES = ['tool_call_progress', 'panel_update', 'message_chunk', 'local_agent_event'];
 const inTranscript = ({ type }: ThreadEvent) => !/^(session|execution)_/.test(type) && !CONTROL_TYPES.includes(type);
 const plain = ({ type, data }: StreamedEvent): ThreadEvent => ({ type, data });
 
