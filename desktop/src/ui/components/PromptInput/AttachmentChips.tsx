@@ -15,7 +15,7 @@ interface AttachmentChipsProps {
 export const AttachmentChips = memo(function AttachmentChips({ attachments, onRemove }: AttachmentChipsProps) {
   if (attachments.length === 0) return null;
   return (
-    <ul aria-label="Attachments" className="flex max-h-28 flex-wrap gap-1.5 overflow-y-auto px-3 pt-3">
+    <ul aria-label="Attachments" className="flex max-h-32 flex-wrap gap-1.5 overflow-y-auto px-3 pt-3">
       {attachments.map(({ id, name, size, status, error }) => (
         <li
           key={id}

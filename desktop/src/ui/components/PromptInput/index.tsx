@@ -11,6 +11,7 @@ import { usePromptActions } from '../usePromptActions';
 import { WorkspacePickerPopover } from '../WorkspacePickerPopover';
 import { AttachmentChips } from './AttachmentChips';
 import { PermissionModeMenu } from './PermissionModeMenu';
+import { PromptField } from './PromptField';
 import { pastedFiles } from './pasted-files';
 import { getPermissionModeOption } from './permission-modes';
 import { QueuedPrompts } from './QueuedPrompts';
@@ -83,13 +84,12 @@ export function PromptInput({ sendEvent }: PromptInputProps) {
           </p>
         )}
         <AttachmentChips attachments={attachments} onRemove={removeChip} />
-        <textarea
+        <PromptField
           ref={field}
+          text={prompt}
+          onText={setPrompt}
           aria-label="Message to the agent"
-          placeholder="Describe what you want the agent to handle..."
           rows={1}
-          value={prompt}
-          onChange={(event) => setPrompt(event.target.value)}
           onKeyDown={onEnter}
           onPaste={(event) => {
             const files = pastedFiles(event.clipboardData);

@@ -7,6 +7,7 @@ import { formatMachineLabel, machineIdFromWorkspaceId, shortPathLabel } from '..
 import { desktopBridge } from '../../services/desktop-bridge';
 import { useAgentsStore } from '../../store/useAgentsStore';
 import { useAppStore } from '../../store/useAppStore';
+import { PromptField } from '../PromptInput/PromptField';
 import { useWritingFocus } from '../PromptInput/useWritingFocus';
 import { AgentAvatar } from '../shared/AgentAvatar';
 import { Button } from '../shared/Button';
@@ -105,13 +106,12 @@ export function StartSessionCard(props: StartSessionCardProps) {
         aria-label="New session"
         className="min-w-0 rounded-2xl border border-line-strong bg-raised text-left transition-colors focus-within:border-ink-400"
       >
-        <textarea
+        <PromptField
           ref={field}
+          text={prompt}
+          onText={onPromptChange}
           aria-label="What the agent should do"
-          placeholder="Describe what you want the agent to handle..."
           rows={3}
-          value={prompt}
-          onChange={(event) => onPromptChange(event.target.value)}
           className="mt-3 block field-sizing-content max-h-60 min-h-[66px] w-full resize-none bg-transparent px-4 text-reading text-ink-900 outline-none"
         />
         <div className="flex items-center gap-0.5 p-2">

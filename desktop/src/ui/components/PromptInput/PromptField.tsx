@@ -1,0 +1,25 @@
+import { type ComponentProps, type RefObject, useLayoutEffect } from 'react';
+
+interface PromptFieldProps extends Omit<ComponentProps<'textarea'>, 'value' | 'defaultValue' | 'onChange'> {
+  ref: RefObject<HTMLTextAreaElement | null>;
+  text: string;
+  onText: (text: string) => void;
+}
+
+/**
+ * Where prompts are written. The element keeps its text itself: React's `value` changes the element's contents with
+ * every key, and then each letter would have to be undone by itself.
+ */
+export function PromptField({ ref, text, onText, ...rest }: PromptFieldProps) {
+  useLayoutEffect(() => {
+    if (ref.current && ref.current.value !== text) ref.current.value = text;
+  }, [ref, text]);
+  return (
+    <textarea
+      ref={ref}
+      placeholder="Describe what you want the agent to handle..."
+      onChange={(event) => onText(event.target.value)}
+      {...rest}
+    />
+  );
+}
