@@ -13,6 +13,7 @@ import { AgentAvatar } from '../shared/AgentAvatar';
 import { Button } from '../shared/Button';
 import { MenuCheckItem, MenuItem } from '../shared/Menu';
 import { MessageBox } from '../shared/MessageBox';
+import { PathText } from '../shared/PathText';
 import { Spinner } from '../shared/Spinner';
 import { useLocalMachine } from '../WorkspacePickerPopover/useLocalMachine';
 import { ChoiceMenu, ChoiceNote } from './ChoiceMenu';
@@ -150,7 +151,7 @@ export function StartSessionCard(props: StartSessionCardProps) {
             {folders.length === 0 && <ChoiceNote>No recent project folders</ChoiceNote>}
             {folders.map(({ path, workspaceId: id }) => (
               <MenuCheckItem key={path} checked={path === cwd} onCheckedChange={() => onStartTargetChange(path, id)}>
-                <span title={path}>{path}</span>
+                <PathText path={path} />
               </MenuCheckItem>
             ))}
           </ChoiceMenu>

@@ -2,6 +2,7 @@ import { Check, X } from 'lucide-react';
 import { formatMachineLabel } from '../../lib/format';
 import type { ThreadWorkspace } from '../../services/chat-thread';
 import { Button } from '../shared/Button';
+import { PathText } from '../shared/PathText';
 import { SpinnerLine } from '../shared/Spinner';
 import { Tooltip } from '../shared/Tooltip';
 import { OnlineDot } from './OnlineDot';
@@ -39,8 +40,8 @@ export function LinkedProjects({ projects, loading, busy, isRunning, onSwitch, o
                 <span className="text-sm text-ink-500">{online ? 'available' : 'offline'}</span>
                 {isCurrent && <Check size={13} className="text-accent" aria-hidden="true" />}
               </span>
-              <span className="block truncate text-sm text-ink-500" title={path || id}>
-                {path || id}
+              <span className="text-sm text-ink-500">
+                <PathText path={path || id} />
               </span>
             </span>
           </Button>

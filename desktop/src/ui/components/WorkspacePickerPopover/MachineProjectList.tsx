@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { isSubmitEnterKey } from '../../lib/keys';
 import { Button } from '../shared/Button';
 import { Input } from '../shared/Input';
+import { PathText } from '../shared/PathText';
 import type { MachineProjects } from './machine-projects';
 import { OnlineDot } from './OnlineDot';
 
@@ -41,8 +42,8 @@ export function MachineProjectList(props: MachineProjectListProps) {
         >
           <Folder size={14} className="mt-[3px]" aria-hidden="true" />
           <OnlineDot isOnline={status === 'online'} />
-          <span className="min-w-0 flex-1 truncate" title={path || workspaceId}>
-            {path || workspaceId}
+          <span className="min-w-0 flex-1">
+            <PathText path={path || workspaceId} />
           </span>
           {status !== 'online' && <span className="text-sm text-ink-500">offline</span>}
         </Button>
