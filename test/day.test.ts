@@ -10,6 +10,7 @@ import type { ServerEvent } from '../desktop/src/shared/types';
 import { type LocalService, startService } from '../service';
 import type { AccountTokens } from '../service/control';
 import { createDesk, type Desk, type PageScope, startApplication } from './application';
+import { type Network, startNetwork } from './network';
 
 type DayScope = PageScope & { heard: (ServerEvent | { type: 'signed in anew' })[] };
 
@@ -20,11 +21,13 @@ const ASLEEP_MS = 13_000;
 const seen: Record<string, string>[] = [];
 let person: Server;
 let service: LocalService;
+let network: Network;
 let desk: Desk;
 let page: Page;
 
 beforeAll(async () => {
   service = await startService({ quiet: true, pace: 0 });
+  network = await startNetwork(service.url);
   desk = createDesk();
   person = createServer(async (request, response) => {
     seen.push(JSON.parse(await text(request)));
@@ -34,13 +37,14 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await desk.remove();
+  network.close();
   await service.close();
   person.close();
 });
 
 const start = (...args: string[]) =>
   startApplication(desk, {
-    backendUrl: service.url,
+    backendUrl: network.url,
     args,
     environment: { KAVU_TEST_DESK: `http://127.0.0.1:${(person.address() as AddressInfo).port}` },
   });
@@ -148,11 +152,11 @@ test.runIf(process.env.KAVU_TEST_KEYRING)('a day', { timeout: 180_000 }, async (
   await ends(cut);
   await hears('A week of small experiments');
 
-  // The lid is closed in the middle of a turn: the program stands still, and its connections go.
+  // The lid is closed in the middle of a turn: the program stands still, and its connections die unnoticed.
   const overnight = await startTurn('#command');
+  await control.streamOpened(ana.userId);
   morning.process.kill('SIGSTOP');
-  await control.goDown();
-  await control.comeBack();
+  network.loseConnections();
   await delay(ASLEEP_MS);
   morning.process.kill('SIGCONT');
   expect(await requestProfile()).toBe(200);
