@@ -99,6 +99,11 @@ test.each<[string, Move[], object]>([
     },
   ],
   [
+    'a provider that opens',
+    [(state) => state.openProvider('google')],
+    { step: 'email', notice: 'Your browser has opened. Finish signing in there.' },
+  ],
+  [
     'a provider that does not open',
     [
       answer('openProviderLogin', new Error('Unable to open sign-in. Please try again.')),

@@ -19,6 +19,7 @@ const CODE_LENGTH = 6;
 const MIN_PASSWORD_LENGTH = 8;
 const TOO_SHORT = 'Use at least 8 characters for your password.';
 const NEW_CODE_SENT = 'New code sent, please check your email inbox.';
+const BROWSER_HAS_OPENED = 'Your browser has opened. Finish signing in there.';
 const CODE_IS_THERE = 'A code was recently requested. Check your inbox.';
 
 interface SignInFields {
@@ -148,9 +149,11 @@ export function createSignInFlow(onLeave: () => void) {
       },
 
       openProvider: async (provider) => {
+        const mine = visit;
         set({ error: null, notice: null });
         try {
           await desktopBridge()!.auth.openProviderLogin(provider);
+          if (mine === visit && !get().busy) set({ notice: BROWSER_HAS_OPENED });
         } catch (error) {
           reportHandled(error, 'desktop/src/ui/components/auth/sign-in-flow:3');
           refuse((error instanceof Error && error.message) || 'Unable to open sign-in. Please try again.');

@@ -140,7 +140,7 @@ export function UpdateBanner() {
 }
 
 const card =
-  'flex w-full max-w-88 animate-rise items-start gap-3 rounded-xl bg-raised px-4 py-3 text-left text-base text-ink-700 shadow-float';
+  'flex w-full max-w-104 animate-rise items-start gap-3 rounded-xl bg-raised px-4 py-3 text-left text-base text-ink-700 shadow-float';
 const title = 'font-medium text-ink-900';
 
 interface ActionCardProps {
