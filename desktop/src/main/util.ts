@@ -1,6 +1,7 @@
 import { fileURLToPath } from 'node:url';
 import { bridge, type Sender, type SenderFrame } from '../platform';
 import type { BridgeRequests, RequestChannel } from '../shared/bridge';
+import { readableError } from './failure-text';
 import { getUIPath } from './pathResolver';
 
 /** The run mode, not the build: `npm run dev` sets it. */
@@ -16,9 +17,13 @@ type Handler<Channel extends RequestChannel> = (
 
 /** Registers the one handler of a request channel; only the application's own page gets through to it. */
 export function registerBridgeHandler<Channel extends RequestChannel>(channel: Channel, handler: Handler<Channel>) {
-  bridge.handle(channel, (sender: Sender, ...args: unknown[]) => {
+  bridge.handle(channel, async (sender: Sender, ...args: unknown[]) => {
     validateEventFrame(sender.frame);
-    return handler(sender, ...(args as Parameters<BridgeRequests[Channel]>));
+    try {
+      return await handler(sender, ...(args as Parameters<BridgeRequests[Channel]>));
+    } catch (error) {
+      throw readableError(error);
+    }
   });
 }
 

@@ -7,6 +7,7 @@ import { notifyMarketplaceChanged } from './lib/marketplace-revision';
 import { installActivityTracking, recordUserActive } from './services/analytics';
 import { desktopBridge } from './services/desktop-bridge';
 import { useA2AStore } from './store/useA2AStore';
+import { useAgentsStore } from './store/useAgentsStore';
 import { refreshAnalyticsSession, useAuthStore } from './store/useAuthStore';
 import { useConnectionsStore } from './store/useConnectionsStore';
 import { needsOnboarding, useProfileStore } from './store/useProfileStore';
@@ -111,12 +112,23 @@ export function useNotices(): void {
     const bridge = desktopBridge();
     const undo = [
       bridge?.onMarketplaceChanged?.(notifyMarketplaceChanged),
-      bridge?.onUserEventStreamConnected?.(notifyMarketplaceChanged),
+      bridge?.onUserEventStreamConnected?.(() => {
+        notifyMarketplaceChanged();
+        loadWhatFailed();
+      }),
     ];
     return () => {
       for (const unsubscribe of undo) unsubscribe?.();
     };
   }, [isAuthenticated]);
+}
+
+/** The service answers again. */
+function loadWhatFailed(): void {
+  const { profile, error: profileError, loadProfile } = useProfileStore.getState();
+  if (!profile && profileError) void loadProfile(auth().user?.id);
+  const { agentsLoaded, error: agentsError, loadAgents } = useAgentsStore.getState();
+  if (!agentsLoaded && agentsError) void loadAgents();
 }
 
 /** Keeps the profile in step with who is signed in, and looks again while it waits to be confirmed. */

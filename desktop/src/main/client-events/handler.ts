@@ -3,6 +3,8 @@ import { broadcast } from '../libs/session-hub';
 import { forgetDelivered, isCurrentStore } from '../libs/session-runtime';
 import type { SessionStore } from '../libs/session-store';
 
+export { failureText, messageOf } from '../failure-text';
+
 export type ClientEventHandler<Type extends ClientEventType> = (
   store: SessionStore,
   payload: ClientEventPayloads[Type],
@@ -19,15 +21,3 @@ export function emit(store: SessionStore, event: ServerEvent): void {
   }
   broadcast(event);
 }
-
-const NO_ANSWER = 'fetch failed';
-const UNREACHABLE = "We couldn't connect to Kavu. Check your connection and try again.";
-
-/** The text that the user reads; `fallback` stands in for a failure without one. */
-export function messageOf(error: unknown, fallback = ''): string {
-  const message = error instanceof Error ? error.message : String(error ?? '');
-  return message === NO_ANSWER ? UNREACHABLE : message || fallback;
-}
-
-/** The same for a failure that was written down with its kind, as a failed turn's is. */
-export const failureText = (text: string): string => (text.endsWith(`: ${NO_ANSWER}`) ? UNREACHABLE : text);

@@ -1,5 +1,6 @@
 import { type CSSProperties, useEffect, useMemo, useState } from 'react';
 import { reportHandled } from '../../../shared/report-handled';
+import { desktopBridge } from '../../services/desktop-bridge';
 import { avatarBlobUrlCache, loadAvatarObjectUrl, mayFetchPicture } from './avatar-cache';
 import { type AvatarSource, avatarInitials, classifyAvatarUrl } from './avatar-source';
 import { mergeClassNames } from './mergeClassNames';
@@ -64,17 +65,24 @@ function usePicture(source: AvatarSource) {
     const { kind, cacheKey, displayUrl } = source;
     if (!cacheKey) return;
     let isCurrent = true;
+    let stopWaiting: (() => void) | undefined;
     const load = async () => {
-      if (displayUrl && !(await mayFetchPicture(displayUrl))) return;
-      const url = await loadAvatarObjectUrl(kind, cacheKey, displayUrl);
-      if (isCurrent) setResult({ source, url });
+      stopWaiting?.();
+      try {
+        if (displayUrl && !(await mayFetchPicture(displayUrl))) return;
+        const url = await loadAvatarObjectUrl(kind, cacheKey, displayUrl);
+        if (isCurrent) setResult({ source, url });
+      } catch (error) {
+        reportHandled(error, 'desktop/src/ui/components/shared/AgentAvatar:2');
+        if (!isCurrent) return;
+        setResult({ source, url: displayUrl });
+        stopWaiting = desktopBridge()?.onUserEventStreamConnected?.(load);
+      }
     };
-    load().catch((error) => {
-      reportHandled(error, 'desktop/src/ui/components/shared/AgentAvatar:2');
-      if (isCurrent) setResult({ source, url: displayUrl });
-    });
+    void load();
     return () => {
       isCurrent = false;
+      stopWaiting?.();
     };
   }, [source]);
 

@@ -71,7 +71,8 @@ function EmptyList() {
   if (!error) return <ListNotice title="No agents yet" text="Create one to get started." />;
   return (
     <ListNotice
-      title={error}
+      title="Your agents could not be loaded."
+      text={error}
       action={
         <Button variant="secondary" size="sm" onClick={() => void loadAgents(true)}>
           Retry
