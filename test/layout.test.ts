@@ -113,6 +113,28 @@ test('whose sign-in has ended finds everything up to date after the next one', a
   await page.waitForSelector('main ::-p-text(Written on the telephone)');
 });
 
+test.runIf(process.env.KAVU_TEST_KEYRING)(
+  'a start without the service shows what is kept, and the rest as soon as the service is back',
+  async () => {
+    const { control } = service;
+    const { email, userId } = control.createAccount();
+    control.seedThread(userId, { title: 'Porto', messages: 2 });
+    await signIn(page, service, email);
+    await page.waitForSelector('::-p-text(Answer 2)');
+    await application.quit();
+    await control.goDown();
+
+    application = startApplication(desk, { backendUrl: service.url });
+    page = await application.page();
+    await expectSessions('*Porto');
+    await page.waitForSelector("main ::-p-text(We couldn't connect to Kavu.)");
+    expect(await page.$('ul[aria-label="Sessions"] img')).toBeNull();
+    await control.comeBack();
+    await page.waitForSelector('::-p-text(Answer 2)');
+    await page.waitForSelector('ul[aria-label="Sessions"] img');
+  },
+);
+
 test('the sidebar folds, widens, filters and deletes, by pointer and by keyboard', async () => {
   const { control } = service;
   const { email, userId } = control.createAccount();

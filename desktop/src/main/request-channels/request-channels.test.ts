@@ -124,6 +124,8 @@ test('sessions follow a change of agents, not a failed one', async () => {
   expect(await ask('agents:create', 'a', {} as never, {} as never)).toEqual({ slug: 'a' });
   expect(vi.mocked(reconcileSessionsWithServer).mock.calls).toEqual([['agent create']]);
   await expect(ask('agents:create', 'a', {} as never, {} as never)).rejects.toThrow('taken');
+  vi.mocked(agents.createAgent).mockRejectedValueOnce(new TypeError('fetch failed'));
+  await expect(ask('agents:create', 'a', {} as never, {} as never)).rejects.toThrow("We couldn't connect to Kavu.");
   expect(reconcileSessionsWithServer).toHaveBeenCalledOnce();
 });
 

@@ -12,6 +12,7 @@ export function EmptyTranscript({ sessionId }: { sessionId: string }) {
     if (record && !record.hydrated) return record.historyError && !record.historyLoading ? 'failed' : 'loading';
     return record?.isDefaultThread ? 'main' : 'empty';
   });
+  const reason = useAppStore(({ sessions }) => sessions[sessionId]?.historyError);
 
   if (state === 'loading') {
     return (
@@ -23,6 +24,7 @@ export function EmptyTranscript({ sessionId }: { sessionId: string }) {
   if (state === 'failed') {
     return (
       <Notice title="This conversation could not be loaded">
+        <p>{reason}</p>
         <Button
           variant="secondary"
           className="mt-3"

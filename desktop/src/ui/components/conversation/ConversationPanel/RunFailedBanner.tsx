@@ -9,7 +9,11 @@ const withoutKind = (error: string): string => error.replace(/^\w*Error: (?=\S)/
 
 /** The error of one session. Once dismissed it stays away until there is another one or the session is opened again. */
 export function RunFailedBanner({ sessionId }: { sessionId: string }) {
-  const error = useAppStore(({ sessions }) => sessions[sessionId]?.error);
+  const error = useAppStore(({ sessions }) => {
+    const record = sessions[sessionId];
+    // Messages that could not be loaded say so where they would stand.
+    return record?.error === record?.historyError ? undefined : record?.error;
+  });
   const errorId = useAppStore(({ sessions }) => sessions[sessionId]?.errorEventId) ?? error;
   const openNotifications = usePanelStore((state) => state.openNotifications);
   const [dismissedId, setDismissedId] = useState<string>();
