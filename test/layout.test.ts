@@ -90,7 +90,9 @@ test('another user sees nothing of the first, who finds the cached list before t
   await press('Sign out');
   await page.waitForSelector('nav[aria-label="Main"]', { hidden: true });
 
-  control.fail({ path: '/api/conversations', delayMs: 60_000, times: Number.POSITIVE_INFINITY });
+  for (const path of ['/api/conversations', '/api/user/profile']) {
+    control.fail({ path, delayMs: 60_000, times: Number.POSITIVE_INFINITY });
+  }
   await signIn(page, service, ana.email);
   await expectSessions("*Ana's letter");
 });

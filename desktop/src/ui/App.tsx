@@ -1,4 +1,4 @@
-import { lazy, Suspense, useRef, useState } from 'react';
+import { lazy, Suspense, useEffect, useRef, useState } from 'react';
 import { reportHandled } from '../shared/report-handled';
 import { ConfirmProfileScreen } from './components/auth/ConfirmProfileScreen';
 import { ConnectionWait } from './components/auth/ConnectionWait';
@@ -8,6 +8,7 @@ import { WelcomeScreen } from './components/auth/WelcomeScreen';
 import { SpinnerLine } from './components/shared/Spinner';
 import { WindowFrame } from './components/shared/WindowFrame';
 import { desktopBridge } from './services/desktop-bridge';
+import { isKnownAsConfirmed, rememberConfirmed } from './store/confirmed-profiles';
 import { useAuthStore } from './store/useAuthStore';
 import { needsOnboarding, useProfileStore } from './store/useProfileStore';
 import { useNotices, useProfileWiring, useSessionWiring, useSignInCallbacks, useUpdateCheck } from './useAppWiring';
@@ -55,15 +56,9 @@ export function App() {
 
 function SignedIn() {
   const userId = useAuthStore((state) => state.user?.id);
-  const mustConfirm = useProfileStore((state) => needsOnboarding(state.profile, userId));
-  const isProfileDue = useProfileStore(
-    (state) => userId !== undefined && state.profile?.user_id !== userId && !state.error,
-  );
-  // A later load that fails and starts again must not take the main layout away from under its user.
-  const shownFor = useRef<string>(undefined);
-  if (isProfileDue && shownFor.current !== userId) return <Busy text="Loading profile..." />;
-  shownFor.current = userId;
-  if (!mustConfirm) {
+  const gate = useProfileGate(userId);
+  if (gate === 'loading') return <Busy text="Loading profile..." />;
+  if (gate === 'open') {
     return (
       <Suspense fallback={<Busy text="Loading..." />}>
         <AppLayout />
@@ -75,6 +70,23 @@ function SignedIn() {
       <ConfirmProfileScreen key={userId} />
     </WindowFrame>
   );
+}
+
+/** What the user's profile lets them see. */
+function useProfileGate(userId: string | undefined): 'loading' | 'confirm' | 'open' {
+  const isLoaded = useProfileStore(({ profile }) => profile !== null && profile.user_id === userId);
+  const hasFailed = useProfileStore(({ error }) => error !== null);
+  const mustConfirm = useProfileStore(({ profile }) => needsOnboarding(profile, userId));
+  useEffect(() => {
+    if (userId && isLoaded) rememberConfirmed(userId, !mustConfirm);
+  }, [userId, isLoaded, mustConfirm]);
+
+  // A later load that fails and starts again must not take the main layout away from under its user.
+  const openedFor = useRef<string>(undefined);
+  const isSettled = !userId || isLoaded || hasFailed || openedFor.current === userId || isKnownAsConfirmed(userId);
+  if (!isSettled) return 'loading';
+  openedFor.current = userId;
+  return mustConfirm ? 'confirm' : 'open';
 }
 
 const Busy = ({ text }: { text: string }) => (
