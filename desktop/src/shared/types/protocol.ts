@@ -106,6 +106,9 @@ export interface ClientEventPayloads {
   'panel.response': { requestId: string; threadId: string; llmTabs: PanelTab[]; adhocTabs: AdHocPanelTab[] };
 }
 
+/** In `reconnecting` the agent may be at work, but the service can't be reached. */
+export type ExecutionPhaseName = 'waking_workspaces' | 'reconnecting';
+
 export interface ServerEventPayloads {
   'session.list': { sessions: StoredSession[] };
   /** `queueItemId` is that of the start which made the session, when this client started it. */
@@ -144,7 +147,7 @@ export interface ServerEventPayloads {
     cwd?: string;
     workspaceId?: string;
   };
-  'session.execution-phase': { sessionId: string; phase: 'waking_workspaces' | null; workspaceCount?: number };
+  'session.execution-phase': { sessionId: string; phase: ExecutionPhaseName | null; workspaceCount?: number };
   'session.unavailable': { sessionId: string; message: string };
   'session.panel_content_changed': ContentChangedEvent;
   'session.sync_recovered': { sessionId: string; message: string };

@@ -3,6 +3,7 @@
  * after a sign-out there is no store, and what needs one is not sent.
  */
 import type {
+  ExecutionPhaseName,
   LocalAgentEvent,
   PermissionRequest,
   PromptResource,
@@ -82,7 +83,7 @@ export function noteMessage(sessionId: string, message: SessionMessage): boolean
 
 export function broadcastSessionExecutionPhase(
   sessionId: string,
-  phase: 'waking_workspaces' | null,
+  phase: ExecutionPhaseName | null,
   workspaceCount = 0,
 ): void {
   broadcast({

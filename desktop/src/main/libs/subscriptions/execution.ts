@@ -69,6 +69,7 @@ export async function subscribeToExecutingSession(
     isAtRest: persistent ? isIdle : !forceFresh,
     silentStreams: 0,
     shownStatus: persistent && isIdle ? 'idle' : 'running',
+    isCutOff: false,
     knowsPermissionMode: false,
     requests: 0,
   };
@@ -101,6 +102,8 @@ async function follow(subscription: Subscription): Promise<void> {
       if (end.signal.aborted || error instanceof UserChangedError || isSignInNeeded(error)) return;
       if (error instanceof ThreadUnavailableError) return announceGone(subscription, error.message);
       console.warn(`[startup-sync] Cannot tell how ${sessionId} stands, asking again:`, error);
+      subscription.isCutOff = true;
+      callbacks.onExecutionPhase?.(sessionId, 'reconnecting', 0);
     }
     const delay = Math.min(REOPEN_DELAY_MS * Math.max(1, subscription.silentStreams), MAX_REOPEN_DELAY_MS);
     await pause(delay, undefined, { signal: end.signal }).catch(() => undefined);

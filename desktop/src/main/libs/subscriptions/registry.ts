@@ -22,6 +22,8 @@ export interface Subscription {
   silentStreams: number;
   /** What the page was last told. The store's status may differ: a sync writes it silently. */
   shownStatus: SessionStatus;
+  /** The page was told that the service can't be reached. */
+  isCutOff: boolean;
   /** A change was announced on the stream; what is fetched beside it may be older. */
   knowsPermissionMode: boolean;
   /** How often somebody asked for the session to be followed; one who asks at the very end is not forgotten. */

@@ -52,6 +52,10 @@ export async function readStream(subscription: Subscription): Promise<StreamEnd>
       stream.signal,
       { persistent },
     );
+    if (subscription.isCutOff) {
+      subscription.isCutOff = false;
+      subscription.callbacks.onExecutionPhase?.(sessionId, null, 0);
+    }
     const result = await processSSEStream(response, createHandlers(subscription, stream.signal), stream, {
       onTrackedEventId: (lastEventId, lastSseEventId) => {
         if (stream.signal.aborted) return;

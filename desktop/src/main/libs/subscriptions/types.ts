@@ -1,4 +1,5 @@
 import type {
+  ExecutionPhaseName,
   PanelTab,
   PermissionMode,
   PromptResource,
@@ -38,7 +39,7 @@ export interface ExecutingSessionCallbacks {
   /** Without an id every open request of the session is dismissed. */
   onPermissionDismissed(sessionId: string, toolUseId?: string): void;
   onPermissionModeChanged?(sessionId: string, mode: PermissionMode): void;
-  onExecutionPhase?(sessionId: string, phase: 'waking_workspaces' | null, workspaceCount: number): void;
+  onExecutionPhase?(sessionId: string, phase: ExecutionPhaseName | null, workspaceCount: number): void;
   onNotificationError?(sessionId: string, error: { message: string; code?: string }): void;
   onSpawnWorkspace?(sessionId: string, event: SpawnWorkspaceEvent): void;
   onA2AConversationUpdated?(sessionId: string, conversationId: string, messageId?: string, status?: string): void;

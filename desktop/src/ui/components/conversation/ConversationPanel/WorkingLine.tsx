@@ -3,6 +3,7 @@ import { type SessionState, useAppStore } from '../../../store/useAppStore';
 const textOf = (session: SessionState | undefined): string | null => {
   if (session?.status !== 'running') return null;
   const { type, workspaceCount = 1 } = session.executionPhase ?? {};
+  if (type === 'reconnecting') return 'Connection lost. Reconnecting…';
   if (type !== 'waking_workspaces') return 'Working…';
   return workspaceCount > 1 ? `Connecting to ${workspaceCount} workspaces…` : 'Connecting to workspace…';
 };
