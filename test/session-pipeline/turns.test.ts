@@ -186,7 +186,8 @@ test('deleting: other threads go, a main thread is emptied, a refusal changes no
   await expectSameTranscript(id);
   service.control.fail({ method: 'DELETE', path: '/api/conversations/', status: 500, body: { detail: 'Not now' } });
   await client.send({ type: 'session.delete', payload: { sessionId: id } });
-  expect(client.session(id)?.error).toBe('Failed to delete project: Not now');
+  expect(client.events.at(-1)?.payload).toEqual({ message: 'Failed to delete project: Not now' });
+  expect(client.session(id)).toBeDefined();
   await client.send({ type: 'session.delete', payload: { sessionId: id } });
   expect(client.session(id)).toBeUndefined();
 

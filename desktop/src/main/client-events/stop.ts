@@ -52,8 +52,9 @@ export const sessionDelete: ClientEventHandler<'session.delete'> = async (store,
     reportHandled(error, 'desktop/src/main/client-events/stop:2');
     if (error instanceof UserChangedError) return;
     console.error('[ipc-handlers] Failed to delete session:', error);
+    // Told beside the conversation that is open, which may be another one.
     const message = `Failed to delete project: ${messageOf(error)}`;
-    return emit(store, { type: 'runner.error', payload: { sessionId, message } });
+    return emit(store, { type: 'runner.error', payload: { message } });
   }
   removeSession(store, sessionId);
   emit(store, { type: 'session.deleted', payload: { sessionId } });

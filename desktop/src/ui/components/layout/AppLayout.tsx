@@ -103,5 +103,6 @@ function openStartCard(): void {
   app.setAgentSlug('');
   app.setDraftWorkspaceId(null);
   app.setPendingStart(false);
+  app.setGlobalError(null);
   app.setShowStartModal(true);
 }
