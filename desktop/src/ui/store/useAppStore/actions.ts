@@ -50,7 +50,7 @@ export function createActions(store: StoreAccess): Omit<AppActions, 'handleServe
     setDraftPermissionMode: (draftPermissionMode) => set({ draftPermissionMode }),
 
     setPendingStart: (pendingStart, item) =>
-      set({ pendingStart, pendingStartItem: item ?? null, pendingStartPrompt: item?.content ?? null }),
+      set({ pendingStart, ...(item ? { pendingStartItem: item, pendingStartPrompt: item.content } : {}) }),
     setPendingStartPrompt: (pendingStartPrompt) => set({ pendingStartPrompt }),
     setGlobalError: (globalError) => set({ globalError, globalErrorSessionId: null }),
 
@@ -88,8 +88,8 @@ export function createActions(store: StoreAccess): Omit<AppActions, 'handleServe
       if (left.length < historyRequested.size) set({ historyRequested: new Set(left) });
     },
     stopListening: () => {
-      const { sessions, pendingStart, pendingStartPrompt, changeDraft } = get();
-      if (pendingStart) changeDraft(null, (text) => joinPrompts(pendingStartPrompt ?? '', text));
+      const { sessions, pendingStartItem, changeDraft } = get();
+      if (pendingStartItem) changeDraft(null, (text) => joinPrompts(pendingStartItem.content, text));
       set({
         sessions: Object.fromEntries(Object.entries(sessions).map(([id, record]) => [id, withoutTranscript(record)])),
         historyRequested: new Set(),

@@ -186,6 +186,21 @@ describe('a start', () => {
     expect(app().prompt).toBe('Write the report');
   });
 
+  test('that the user no longer waits for stays in the background, and gives its prompt back when refused', () => {
+    const turnAway = () => {
+      useAppStore.setState(starting);
+      app().setPendingStart(false);
+      app().setShowStartModal(true);
+    };
+    turnAway();
+    receive(created('a', 'q1'));
+    expect(app()).toMatchObject({ activeSessionId: null, showStartModal: true, pendingStartItem: null });
+    expect(texts()).toEqual(['Write the report']);
+    turnAway();
+    receive(refuse({ queueItemId: 'q1' }));
+    expect(app()).toMatchObject({ prompt: 'Write the report', pendingStartItem: null });
+  });
+
   test('takes along what the user writes meanwhile', () => {
     useAppStore.setState({ ...starting, prompt: 'And then' });
     receive(created('a', 'q1'));

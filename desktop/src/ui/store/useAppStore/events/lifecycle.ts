@@ -1,7 +1,7 @@
 /** Sessions come, change their status and go. */
 
 import { dropEmptyAssistantMessages } from '../message-order';
-import { NO_PENDING_START } from '../pending-start';
+import { NO_PENDING_START, startOf } from '../pending-start';
 import { reconcileQueuedPrompts } from '../queue-check';
 import { upsertLocalPromptPlaceholder } from '../queued-prompts';
 import { isStartHeld, latestOf, mayOpenByItself } from '../selection';
@@ -25,8 +25,9 @@ const isSameMap = (before: Sessions, after: Sessions): boolean => {
 export const lifecycleEvents: EventHandlers = {
   'session.created': (store, { session, queueItemId }) => {
     const before = store.get();
-    const { pendingStart, pendingStartItem, sessions } = before;
-    const started = pendingStart && pendingStartItem?.id === queueItemId ? pendingStartItem : null;
+    const { pendingStart, sessions } = before;
+    const started = startOf(before, queueItemId);
+    const isAwaited = pendingStart && started !== null;
     const record = refreshFromStored(sessions[session.id], session);
     store.set({
       sessions: {
@@ -37,12 +38,12 @@ export const lifecycleEvents: EventHandlers = {
       },
       sessionsLoaded: true,
       ...(started ? NO_PENDING_START : {}),
-      ...(started || !isStartHeld(before) ? { showStartModal: false, startCardOpened: false } : {}),
+      ...(isAwaited || !isStartHeld(before) ? { showStartModal: false, startCardOpened: false } : {}),
     });
     store.replayBufferedEvents(session.id);
     const now = store.get();
-    if (started ? !now.activeSessionId : mayOpenByItself(now)) {
-      now.setActiveSessionId(session.id, { withDraft: started !== null });
+    if (isAwaited ? !now.activeSessionId : mayOpenByItself(now)) {
+      now.setActiveSessionId(session.id, { withDraft: isAwaited });
     }
   },
 

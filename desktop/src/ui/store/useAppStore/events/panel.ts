@@ -5,7 +5,7 @@ import { usePanelStore } from '../../usePanelStore';
 import type { PanelState } from '../../usePanelStore/types';
 import { useSessionConfigStore } from '../../useSessionConfigStore';
 import { joinPrompts } from '../drafts';
-import { NO_PENDING_START } from '../pending-start';
+import { NO_PENDING_START, startOf } from '../pending-start';
 import { type EventHandlers, type StoreAccess, updateSession } from '../store-access';
 import { interruptPendingTools } from '../tool-data';
 
@@ -46,8 +46,8 @@ export const panelEvents: EventHandlers = {
   },
 
   'runner.error': (store, { message, sessionId, queueItemId }) => {
-    const { pendingStart, pendingStartItem, sessions, changeDraft } = store.get();
-    const refused = pendingStart && pendingStartItem?.id === queueItemId ? pendingStartItem : null;
+    const { sessions, changeDraft } = store.get();
+    const refused = startOf(store.get(), queueItemId);
     const failed = sessionId && sessions[sessionId] ? sessionId : null;
     store.set({ globalError: message, globalErrorSessionId: failed });
     if (refused) {
