@@ -1,10 +1,21 @@
 /** Pictures already fetched, as object URLs; the least recently used one goes first and is released. */
 import { apiFetch, resolveBackendUrl } from '../../services/api-client';
+import { registerUserReset } from '../../store/user-reset';
 import type { AvatarSource } from './avatar-source';
 
 export const AVATAR_BLOB_CACHE_LIMIT = 256;
 export const avatarBlobUrlCache = new Map<string, string>();
 export const avatarFetchInFlight = new Map<string, Promise<string>>();
+
+/** Replaced with each user: the same address may show each of them another picture. */
+let owner = {};
+
+registerUserReset(() => {
+  owner = {};
+  for (const url of avatarBlobUrlCache.values()) URL.revokeObjectURL(url);
+  avatarBlobUrlCache.clear();
+  avatarFetchInFlight.clear();
+});
 
 export function rememberAvatarBlobUrl(key: string, url: string): string {
   const cached = avatarBlobUrlCache.get(key);
@@ -29,15 +40,20 @@ export async function loadAvatarObjectUrl(
   if (cached !== undefined) return rememberAvatarBlobUrl(key, cached);
   const running = avatarFetchInFlight.get(key);
   if (running) return running;
-  const flight = fetchPicture(kind, key, displayUrl).finally(() => avatarFetchInFlight.delete(key));
+  const flight = fetchPicture(kind, key, displayUrl).finally(() => {
+    if (avatarFetchInFlight.get(key) === flight) avatarFetchInFlight.delete(key);
+  });
   avatarFetchInFlight.set(key, flight);
   return flight;
 }
 
 async function fetchPicture(kind: AvatarSource['kind'], key: string, displayUrl: string | null): Promise<string> {
+  const mine = owner;
   const response = await (kind === 'protected' ? apiFetch(key.slice('protected:'.length)) : fetch(displayUrl ?? ''));
   if (!response.ok) throw new Error(`Avatar fetch failed: ${response.status}`);
-  return rememberAvatarBlobUrl(key, URL.createObjectURL(await response.blob()));
+  const picture = await response.blob();
+  if (mine !== owner) throw new DOMException('Another user has signed in.', 'AbortError');
+  return rememberAvatarBlobUrl(key, URL.createObjectURL(picture));
 }
 
 /** The page's policy lets it read from the service alone; every other public picture is only shown. */

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { overrideBridge } from '../../services/desktop-bridge';
+import { resetUserData } from '../../store/user-reset';
 import {
   AVATAR_BLOB_CACHE_LIMIT,
   avatarBlobUrlCache,
@@ -45,6 +46,18 @@ test('pictures are fetched once, and the least recently used one is released', a
   rememberAvatarBlobUrl('new', 'blob:new');
   expect(revoked).toHaveBeenLastCalledWith('blob:1');
   expect(avatarBlobUrlCache.has(key)).toBe(true);
+});
+
+test('a user sees no picture that was fetched for the one before', async () => {
+  const fetch = vi.fn(async () => ({ status: 200, statusText: '', headers: {}, body: 'x' }));
+  const restore = overrideBridge({ api: { fetch } });
+  rememberAvatarBlobUrl('protected:/api/agents/main/avatar', 'blob:early');
+  const late = loadAvatarObjectUrl('protected', 'protected:/api/agents/ada/avatar', null);
+  resetUserData();
+  await expect(late).rejects.toThrow('Another user has signed in.');
+  expect(avatarBlobUrlCache.size).toBe(0);
+  expect(revoked).toHaveBeenCalledWith('blob:early');
+  restore();
 });
 
 test('initials', () => {
