@@ -23,8 +23,14 @@ application.on('exit', (code) => {
 });
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => application.kill(signal));
 
-/** Resolves once the service answers; fails when it ends instead. */
+/** Resolves once the service answers, and gives its process; none when an earlier start's is there already. */
 async function startService() {
+  const answers = () =>
+    fetch(`${backend}/auth/issuer`).then(
+      (reply) => reply.ok,
+      () => false,
+    );
+  if (await answers()) return null;
   const child = spawn(process.execPath, ['dist/service/server.js'], {
     cwd: root,
     stdio: 'inherit',
@@ -39,11 +45,7 @@ async function startService() {
     ended = true;
   });
   while (!ended) {
-    const answered = await fetch(`${backend}/auth/issuer`).then(
-      (reply) => reply.ok,
-      () => false,
-    );
-    if (answered) return child;
+    if (await answers()) return child;
     await new Promise((resolve) => setTimeout(resolve, 50));
   }
   console.error(`The local service could not start on port ${port}.`);

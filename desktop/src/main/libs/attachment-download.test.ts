@@ -52,6 +52,8 @@ test.each([
   ['what: a  "name"?.txt', 'what_ a _name__.txt'],
   ['..', 'attachment'],
   ['??.pdf', 'attachment'],
+  ['nul.txt', 'nul_.txt'],
+  [`${'報'.repeat(90)}.pdf`, `${'報'.repeat(65)}.pdf`],
   [undefined, 'attachment'],
 ])('%s is saved as %s', (name, expected) => {
   expect(safeAttachmentFilename(name)).toBe(expected);

@@ -94,6 +94,12 @@ export function filenameFromContentDisposition(header: string | null | undefined
   }
 }
 
+/** File systems take 255 bytes; a number or the ending of an unfinished download may still be added. */
+const MAX_NAME_BYTES = 200;
+const LONGEST_ENDING = 20;
+/** Windows takes these for devices, whatever their ending. */
+const DEVICE = /^(con|prn|aux|nul|com\d|lpt\d)(?=\.|$)/i;
+
 /** A name that every file system takes and that stays in its folder. */
 export function safeAttachmentFilename(name: string | null | undefined): string {
   const safe = lastComponent(name || 'attachment')
@@ -101,8 +107,21 @@ export function safeAttachmentFilename(name: string | null | undefined): string 
     // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what must go
     .replace(/[<>:"/\\|?*\u0000-\u001f]/g, '_')
     .replace(/\s+/g, ' ')
-    .trim();
-  return /^[._]*$/.test(parse(safe).name) ? 'attachment' : safe;
+    .trim()
+    .replace(DEVICE, '$1_');
+  return /^[._]*$/.test(parse(safe).name) ? 'attachment' : shorten(safe);
+}
+
+function shorten(fileName: string): string {
+  const { name, ext } = parse(fileName);
+  const [stem, ending] = ext.length > LONGEST_ENDING ? [fileName, ''] : [name, ext];
+  const room = MAX_NAME_BYTES - Buffer.byteLength(ending);
+  if (Buffer.byteLength(stem) <= room) return fileName;
+  // A character that is cut in two reads as the replacement character.
+  const cut = Buffer.from(stem)
+    .toString('utf8', 0, room)
+    .replace(/\ufffd+$/, '');
+  return cut.trimEnd() + ending;
 }
 
 /** The path itself, or with the first number that makes it free. */

@@ -107,6 +107,24 @@ test('a rename whose documents cannot be saved is undone on both sides', async (
   expect(readdirSync(join(folder('ada'), '..'))).toEqual(['ada']);
 });
 
+test("an account change in the middle of an operation leaves the next user's folder alone", async () => {
+  const operations = [
+    () => store.createAgent('ada', card, config),
+    () => store.updateAgent('ada', card, config),
+    () => store.updateAgentConfig('ada', config),
+    () => store.readAgent('ada'),
+  ];
+  answer = () => {
+    world.user = 'bbbbbbbbbbbbbbbbbbbbbbbb';
+    return { body: { slug: 'ada', name: 'Ada' } };
+  };
+  for (const operation of operations) {
+    world.user = 'aaaaaaaaaaaaaaaaaaaaaaaa';
+    await operation();
+  }
+  expect(readdirSync(join(world.home, '.kavu', 'users'))).toEqual(['aaaaaaaaaaaaaaaaaaaaaaaa']);
+});
+
 test('an outage is not an empty list, and leaves an agent its thread', async () => {
   answer = () => ({ status: 503, body: { message: 'Down for a moment' } });
   await expect(store.getAll()).rejects.toThrow('Down for a moment');

@@ -19,7 +19,7 @@ export {
 } from './folders';
 export { ensureAgentDocs, ensureUserDocs } from './local-documents';
 export { fetchAgentDocs, fetchAgentDocsBestEffort, writeAgentDoc } from './persona-documents';
-export { fetchStructuredAgentState, getAll, readAgent } from './read';
+export { getAll, readAgent } from './read';
 export { ensureLocalAgentFilesReady, localAgentFilesAlreadyComplete } from './readiness';
 export { mapServerAgent, validateCard, validateConfig } from './records';
 export {

@@ -33,10 +33,11 @@ export async function getAll(): Promise<AgentRecord[]> {
 }
 
 /** One agent with its persona documents, or null when it cannot be read. */
-export async function readAgent(slug: string): Promise<AgentRecord | null> {
+export async function readAgent(slug: string, knownRoot?: string): Promise<AgentRecord | null> {
   try {
+    const userRoot = knownRoot ?? (await getUserRoot());
     const reply = await backendFetch(agentPath(slug));
-    return reply.ok ? await buildLocalAgentFromServer(slug, await reply.json()) : null;
+    return reply.ok ? await buildLocalAgentFromServer(userRoot, slug, await reply.json()) : null;
   } catch (error) {
     reportHandled(error, 'desktop/src/main/libs/agent-store/read:2');
     console.error(`[agents] Failed to read agent ${slug} from API:`, error);
@@ -45,8 +46,7 @@ export async function readAgent(slug: string): Promise<AgentRecord | null> {
 }
 
 /** One agent without its documents, or null when the service refuses; a lost connection is a failure. */
-export async function fetchStructuredAgentState(slug: string): Promise<StructuredAgentState | null> {
-  const userRoot = await getUserRoot();
+export async function fetchStructuredAgentState(userRoot: string, slug: string): Promise<StructuredAgentState | null> {
   const reply = await backendFetch(agentPath(slug));
   if (!reply.ok) return null;
   const { card, config, project, updated_at } = mapServerAgent(await reply.json(), ensureWorkspaceIn(userRoot, slug));
@@ -54,8 +54,11 @@ export async function fetchStructuredAgentState(slug: string): Promise<Structure
 }
 
 /** The record of an agent that a request returned. */
-export async function buildLocalAgentFromServer(slug: string, serverAgent: unknown): Promise<AgentRecord> {
-  const userRoot = await getUserRoot();
+export async function buildLocalAgentFromServer(
+  userRoot: string,
+  slug: string,
+  serverAgent: unknown,
+): Promise<AgentRecord> {
   const { card, config, project, updated_at } = mapServerAgent(serverAgent, ensureWorkspaceIn(userRoot, slug));
   return { slug, card, config, project, updated_at, ...(await fetchAgentDocsBestEffort(slug)) };
 }

@@ -55,7 +55,7 @@ export async function createAgent(
     reportHandled(error, 'desktop/src/main/libs/agent-store/write:1');
     await undoCreation(slug, messageOf(error), removeNewFolder);
   }
-  const agent = created ? await buildLocalAgentFromServer(slug, created) : await readAgent(slug);
+  const agent = created ? await buildLocalAgentFromServer(userRoot, slug, created) : await readAgent(slug, userRoot);
   if (!agent) throw new Error('Agent was saved, but the server did not return readable agent state');
   return agent;
 }
@@ -104,7 +104,7 @@ export async function updateAgent(
   const documents: [PersonaDocName, 'soul_md' | 'identity_md', string][] = [];
   if (soulMd !== undefined) documents.push(['SOUL.md', 'soul_md', soulMd]);
   if (identityMd !== undefined) documents.push(['IDENTITY.md', 'identity_md', identityMd]);
-  const previous = await fetchStructuredAgentState(slug);
+  const previous = await fetchStructuredAgentState(userRoot, slug);
   const previousDocs = documents.length ? await fetchAgentDocs(slug).catch(() => null) : null;
 
   const reply = await backendFetch(agentPath(slug), {
@@ -136,7 +136,9 @@ export async function updateAgent(
         : `Agent update failed while saving markdown files (${reason}). Structured changes were rolled back; retry after fixing document access.`,
     );
   }
-  const agent = updated ? await buildLocalAgentFromServer(target, updated) : await readAgent(target);
+  const agent = updated
+    ? await buildLocalAgentFromServer(userRoot, target, updated)
+    : await readAgent(target, userRoot);
   if (!agent) throw new Error('Agent was updated, but the server did not return readable agent state');
   return agent;
 
@@ -189,13 +191,14 @@ function movedProject(
 }
 
 export async function updateAgentConfig(slug: string, config: AgentConfig, updatedAt?: string): Promise<AgentRecord> {
+  const userRoot = await getUserRoot();
   const reply = await backendFetch(agentPath(slug), {
     method: 'PATCH',
     body: JSON.stringify({ ...configPayload(validateConfig(config)), ...(updatedAt ? { updated_at: updatedAt } : {}) }),
   });
   await assertOk(reply, `Update failed: ${reply.status}`);
   const updated = await bodyRecord(reply);
-  const agent = updated ? await buildLocalAgentFromServer(slug, updated) : await readAgent(slug);
+  const agent = updated ? await buildLocalAgentFromServer(userRoot, slug, updated) : await readAgent(slug, userRoot);
   if (!agent) throw new Error('Agent config was updated, but the server did not return readable agent state');
   return agent;
 }

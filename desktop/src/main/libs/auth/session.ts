@@ -73,7 +73,11 @@ function announce(event: AuthStateChangeEvent): void {
 
 async function loadAuthState(): Promise<AuthState> {
   if (cachedAuthState) return cachedAuthState;
-  authStateLoad ??= readAuthState();
+  authStateLoad ??= readAuthState().catch((error) => {
+    // The next caller tries again.
+    authStateLoad = null;
+    throw error;
+  });
   const loaded = await authStateLoad;
   cachedAuthState ??= loaded;
   return cachedAuthState;
