@@ -27,9 +27,17 @@ export const QueuedPrompts = memo(function QueuedPrompts({ onFocusLost }: Queued
     if (document.activeElement === document.body) onFocusLost();
   }, [prompts, onFocusLost]);
 
+  const list = useRef<HTMLUListElement>(null);
+  const newestId = prompts.at(-1)?.id;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what the user has just sent comes into sight.
+  useEffect(() => {
+    list.current?.scrollTo({ top: list.current.scrollHeight });
+  }, [newestId]);
+
   if (prompts.length === 0) return null;
   return (
-    <ul aria-label="Queued messages" className="mb-1.5 flex max-h-32 flex-col overflow-y-auto">
+    // Half a row tells that there are more.
+    <ul ref={list} aria-label="Queued messages" className="mb-1.5 flex max-h-36 flex-col overflow-y-auto">
       {prompts.map(({ id, content, confirmed, resources }) => (
         <li
           key={id}

@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useLayoutEffect } from 'react';
 
 /**
  * Keeps the caret where the user writes: it comes to the field when something new is opened, and when they begin to
- * type after a click into the page.
+ * type after a click into the page or on one of its buttons.
  */
 export function useWritingFocus(field: RefObject<HTMLTextAreaElement | null>, openedId: string | null): void {
   // biome-ignore lint/correctness/useExhaustiveDependencies: each one that opens is to be written to.
@@ -11,7 +11,7 @@ export function useWritingFocus(field: RefObject<HTMLTextAreaElement | null>, op
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => {
       const isText = event.key.length === 1 && event.key !== ' ' && !event.ctrlKey && !event.metaKey && !event.altKey;
-      if (isText && (event.target as Element).matches('body, section')) takeFocus(field.current);
+      if (isText && (event.target as Element).matches('body, section, main button')) takeFocus(field.current);
     };
     document.addEventListener('keydown', onKeyDown);
     return () => document.removeEventListener('keydown', onKeyDown);
