@@ -3,20 +3,14 @@ import { join } from 'node:path';
 import type { ElementHandle, Page } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type LocalService, startService } from '../service';
-import {
-  type Application,
-  createDesk,
-  type Desk,
-  press as pressOn,
-  signIn,
-  startApplication,
-  startSession,
-} from './application';
+import { type Application, createDesk, type Desk, press as pressOn, signIn, startApplication } from './application';
+import { conversationPage, shows } from './conversation-page';
 
 let service: LocalService;
 let desk: Desk;
 let application: Application;
 let page: Page;
+let talk: ReturnType<typeof conversationPage>;
 
 beforeAll(async () => {
   service = await startService({ quiet: true, pace: 0 });
@@ -27,6 +21,7 @@ beforeEach(async () => {
   desk = createDesk();
   application = startApplication(desk, { backendUrl: service.url });
   page = await application.page();
+  talk = conversationPage(page);
 });
 afterEach(async () => {
   service.control.clearFailures();
@@ -34,69 +29,14 @@ afterEach(async () => {
   await desk.remove();
 });
 
-const textOf = (selector: string) => page.$$eval(selector, (found) => found.map((one) => one.textContent).join('\n'));
-const transcript = () => textOf('[data-message-key]');
-const queue = () => textOf('ul[aria-label="Queued messages"] li');
-const errors = () => textOf('[role="alert"]');
-const shows = (look: () => Promise<string>) => expect.poll(look, { timeout: 15_000 });
 const press = (name: string) => pressOn(page, name);
-
-/** Types where the focus is, as a person does who never touches the mouse. */
-async function write(text: string): Promise<void> {
-  await page.waitForFunction(() => document.activeElement instanceof HTMLTextAreaElement);
-  await page.keyboard.type(text);
-  await page.keyboard.press('Enter');
-}
-
-test('a new user writes one line, and then goes on while the agent works', async () => {
-  const { control } = service;
-  const { email, userId } = control.createAccount();
-  await signIn(page, service, email);
-  await page.waitForSelector('::-p-aria([name="Choose agent: Mika"])');
-  await page.waitForSelector('button[aria-label^="Choose folder: …"]');
-  await startSession(page, 'Find a name for the boat #wait');
-  await shows(transcript).toContain('Find a name for the boat');
-  const { threadId } = control.threads(userId).find(({ isExecuting }) => isExecuting)!;
-  await page.waitForSelector('::-p-aria([name="Stop session"])');
-
-  // What waits stands in one place, can be taken back, and joins the transcript in its turn.
-  await write('Paint it green');
-  await write('Paint it red');
-  await shows(queue).toBe('Paint it green\nPaint it red');
-  expect(await transcript()).not.toContain('Paint');
-  await press('Cancel queued message: Paint it green');
-  await shows(queue).toBe('Paint it red');
-  control.release(threadId);
-  await shows(transcript).toContain('Paint it red');
-  await control.settled(threadId);
-  await shows(queue).toBe('');
-  expect(await transcript()).not.toContain('green');
-
-  // A failed turn leaves the next prompt waiting until the user tries again.
-  await write('#wait #error');
-  await page.waitForSelector('::-p-aria([name="Stop session"])');
-  await write('And the sails?');
-  await shows(queue).toBe('And the sails?');
-  control.release(threadId);
-  await press('Try queued messages again: And the sails?');
-  await page.waitForSelector('::-p-aria([name="Stop session"])');
-  control.release(threadId);
-  await shows(queue).toBe('');
-  await control.settled(threadId);
-  await shows(transcript).toContain('And the sails?');
-
-  await write('#wait');
-  await page.waitForSelector('::-p-aria([name="Stop session"])');
-  await page.keyboard.press('Enter');
-  await page.waitForSelector('::-p-aria([name="Stop session"])', { hidden: true });
-});
 
 test('files go with a prompt, and a refused one holds it back until it is removed', async () => {
   const { control } = service;
   const { email, userId } = control.createAccount();
   const threadId = control.seedThread(userId, { title: 'Invoices', messages: 2 });
   await signIn(page, service, email);
-  await shows(transcript).not.toBe('');
+  await shows(talk.transcript).not.toBe('');
   mkdirSync(desk.home, { recursive: true });
   const file = join(desk.home, 'march.pdf');
   writeFileSync(file, 'paid');
@@ -104,11 +44,11 @@ test('files go with a prompt, and a refused one holds it back until it is remove
 
   control.fail({ path: /attachments\/upload/, status: 413, body: 'Too large for this plan' });
   await picker.uploadFile(file);
-  await shows(() => textOf('ul[aria-label="Attachments"]')).toContain('Too large for this plan');
-  await write('Sort these');
-  await shows(errors).toContain('Remove failed attachments before sending.');
+  await shows(talk.attachments).toContain('Too large for this plan');
+  await talk.write('Sort these');
+  await shows(talk.errors).toContain('Remove failed attachments before sending.');
   await press('Remove march.pdf');
-  await shows(errors).toBe('');
+  await shows(talk.errors).toBe('');
 
   await page.$eval('textarea', (field) => {
     const files = new DataTransfer();
@@ -121,8 +61,8 @@ test('files go with a prompt, and a refused one holds it back until it is remove
   await page.waitForSelector('ul[aria-label="Attachments"] li:not(:has(.animate-spin))');
   await page.keyboard.press('Enter');
   await control.settled(threadId);
-  await shows(transcript).toMatch(/april\.csv.*may\.png/);
-  await shows(() => textOf('ul[aria-label="Attachments"]')).toBe('');
+  await shows(talk.transcript).toMatch(/april\.csv.*may\.png/);
+  await shows(talk.attachments).toBe('');
 
   await page.keyboard.down('Alt');
   await page.keyboard.press('KeyM');
@@ -141,8 +81,8 @@ test('a conversation gets access to folders, works in one of them and gives one 
   });
   const threadId = control.seedThread(userId, { title: 'Garden', messages: 2 });
   await signIn(page, service, email);
-  await shows(transcript).not.toBe('');
-  const linked = () => textOf('ul[aria-label="Available In This Conversation"] li');
+  await shows(talk.transcript).not.toBe('');
+  const linked = () => talk.textOf('ul[aria-label="Available In This Conversation"] li');
 
   await press('Manage project access for this conversation');
   await press('Shed 1 project');
@@ -164,7 +104,7 @@ test('a window that is taller than a page of messages loads the next one by itse
   service.control.seedThread(userId, { title: 'Short lines', messages: 120 });
   await page.setViewport({ width: 900, height: 6000 });
   await signIn(page, service, email);
-  await shows(transcript).toMatch(/^You via KavuPrompt 1\n/);
+  await shows(talk.transcript).toMatch(/^You via KavuPrompt 1\n/);
 });
 
 test('older messages come in front of what is being read, which stays where it is', async () => {
@@ -172,7 +112,7 @@ test('older messages come in front of what is being read, which stays where it i
   const { email, userId } = control.createAccount();
   const threadId = control.seedThread(userId, { title: 'A long story', messages: 400 });
   await signIn(page, service, email);
-  await shows(transcript).not.toBe('');
+  await shows(talk.transcript).not.toBe('');
   const view = await page.$('section[aria-label="Transcript"]');
   const toEnd = () => view!.evaluate((area) => Math.round(area.scrollHeight - area.scrollTop - area.clientHeight));
   await expect.poll(toEnd).toBe(0);
@@ -206,6 +146,51 @@ test('older messages come in front of what is being read, which stays where it i
   await control.settled(threadId);
   await expectNothingMoved();
   await page.focus('textarea');
-  await write('And then?');
+  await talk.write('And then?');
   await expect.poll(toEnd, { timeout: 10_000 }).toBeLessThan(3);
+});
+
+test('what fails says so, and nothing that was written is lost', async () => {
+  const { control } = service;
+  const { email, userId } = control.createAccount();
+  const threadId = control.seedThread(userId, { title: 'Letters', messages: 2 });
+  await signIn(page, service, email);
+  await shows(talk.transcript).not.toBe('');
+  const picker = (await page.$('input[type="file"]')) as ElementHandle<HTMLInputElement>;
+  mkdirSync(desk.home, { recursive: true });
+  writeFileSync(join(desk.home, 'letter.txt'), 'Dear Ben');
+  await picker.uploadFile(join(desk.home, 'letter.txt'));
+  await page.waitForSelector('ul[aria-label="Attachments"] li:not(:has(.animate-spin))');
+
+  control.fail({ path: '/api/chat/message', status: 422, body: { detail: 'This is too long for your plan.' } });
+  await talk.write('Answer this letter');
+  await talk.see('This is too long for your plan.');
+  expect(await talk.draft()).toBe('Answer this letter');
+  expect(await talk.attachments()).toContain('letter.txt');
+  await page.keyboard.press('Enter');
+  await control.settled(threadId);
+  await shows(talk.transcript).toMatch(/Answer this letter.*letter\.txt/);
+
+  // The agent works on while nobody can hear it.
+  await talk.write('#wait #text');
+  await control.streamOpened(threadId);
+  await control.goDown();
+  await talk.see('Connection lost. Reconnecting…');
+  await talk.write('And the next one');
+  await talk.see("We couldn't connect to Kavu. Check your connection and try again.");
+  await shows(talk.draft).toBe('And the next one');
+  await control.comeBack();
+  await control.streamOpened(threadId);
+  control.release(threadId);
+  await shows(talk.transcript).toContain('Here is a plain answer');
+
+  control.revokeTokens(userId);
+  await page.focus('textarea');
+  await page.keyboard.press('Enter');
+  await talk.see('Your sign-in has ended.');
+  await signIn(page, service, email);
+  await page.waitForSelector('textarea');
+  await shows(talk.draft).toBe('And the next one');
+  await page.keyboard.press('Enter');
+  await shows(talk.transcript).toContain('And the next one');
 });
