@@ -186,10 +186,15 @@ test('no tab has an accessibility fault, in light and in dark', async () => {
       return violations.map(({ id, nodes }) => [id, ...nodes.map(({ html }) => html)]);
     });
   for (const value of ['light', 'dark']) {
-    await page.emulateMediaFeatures([{ name: 'prefers-color-scheme', value }]);
+    // What is half faded in has too little contrast.
+    await page.emulateMediaFeatures([
+      { name: 'prefers-color-scheme', value },
+      { name: 'prefers-reduced-motion', value: 'reduce' },
+    ]);
     for (const tab of ['Messages', 'Marketplace', 'Contacts', 'Agents', 'Projects & Devices', 'Settings', 'Projects']) {
       await press(tab);
       await page.waitForSelector(`nav [aria-label="${tab}"][aria-current]`);
+      await page.mouse.move(0, 0);
       expect(await faults(), `${tab}, ${value}`).toEqual([]);
     }
   }

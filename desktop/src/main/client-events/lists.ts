@@ -5,7 +5,7 @@ import { fetchConversationPage } from '../libs/backend-client';
 import { broadcast } from '../libs/session-hub';
 import { sendFirstHistoryPage } from '../libs/session-hub/history';
 import { sendHistoryPage } from '../libs/session-hub/history-page';
-import { isCurrentStore, isSending, UserChangedError, whileCurrent } from '../libs/session-runtime';
+import { isCurrentStore, isSending, isSyncDone, UserChangedError, whileCurrent } from '../libs/session-runtime';
 import type { SessionStore } from '../libs/session-store';
 import { syncThreadFromServer } from '../libs/startup-sync';
 import { hasActiveSubscription } from '../libs/subscriptions';
@@ -17,7 +17,7 @@ import { type ClientEventHandler, messageOf } from './handler';
  */
 export const sessionList: ClientEventHandler<'session.list'> = async (store) => {
   const sessions = store.listSessions();
-  broadcast({ type: 'session.list', payload: { sessions } });
+  broadcast({ type: 'session.list', payload: { sessions, isFirst: !isSyncDone() } });
   const doubtful = sessions.filter(({ id, status }) => status === 'running' && !isKnownToRun(id));
   if (doubtful.length === 0) return;
   const confirmed = new Set<string>();

@@ -110,7 +110,8 @@ export interface ClientEventPayloads {
 export type ExecutionPhaseName = 'waking_workspaces' | 'reconnecting';
 
 export interface ServerEventPayloads {
-  'session.list': { sessions: StoredSession[] };
+  /** `isFirst`: the service has not been asked yet, so more may come. */
+  'session.list': { sessions: StoredSession[]; isFirst?: boolean };
   /** `queueItemId` is that of the start which made the session, when this client started it. */
   'session.created': { session: StoredSession; queueItemId?: string };
   'session.history': {

@@ -6,6 +6,7 @@
 import { create } from 'zustand';
 import { reportHandled } from '../../shared/report-handled';
 import type { AuthCallbackPayload } from '../../shared/types';
+import { errorText } from '../lib/error-text';
 import { analyticsConsent, parseAnalyticsSession, recordLoginSuccess } from '../services/analytics';
 import { desktopBridge } from '../services/desktop-bridge';
 import { decodeJwtPayload } from '../services/token';
@@ -108,8 +109,7 @@ export const useAuthStore = create<AuthState>()((set, get) => ({
       set(SIGNED_OUT);
     } catch (error) {
       reportHandled(error, 'desktop/src/ui/store/useAuthStore:2');
-      const text = error instanceof Error ? error.message : '';
-      set({ logoutError: text || 'Could not finish signing out. Please retry.' });
+      set({ logoutError: errorText(error, 'Could not finish signing out. Please retry.') });
     } finally {
       set({ isSigningOut: false });
     }

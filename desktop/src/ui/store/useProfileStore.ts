@@ -5,6 +5,7 @@
 import { create } from 'zustand';
 import { newestWins, singleFlight } from '../../shared/async';
 import { reportHandled } from '../../shared/report-handled';
+import { errorText } from '../lib/error-text';
 import { apiJson } from '../services/api-client';
 import { desktopBridge } from '../services/desktop-bridge';
 import { type OnboardingInput, validateOnboardingProfile } from './onboarding';
@@ -48,8 +49,6 @@ const dropLoads = () => {
   loads.cancel();
   loadOnce = singleFlight();
 };
-
-const errorText = (error: unknown, fallback: string): string => (error instanceof Error && error.message) || fallback;
 
 const patchProfile = async (patch: object): Promise<UserProfile> =>
   normalizeProfile(await apiJson(PATH, { method: 'PATCH', headers: JSON_HEADERS, body: JSON.stringify(patch) }));

@@ -27,6 +27,8 @@ export async function runStartupSyncWithRetry(attempts = 10, delayMs = 2000): Pr
         const result = await performStartupSync(store);
         if (!result.errors.some(({ sessionId }) => sessionId === '_list')) return applyStartupSyncResult(store, result);
         console.warn(`[startup] Sync attempt ${attempt}/${attempts} failed before server was ready`);
+        // Whoever waits for the first list need not wait for the service.
+        if (attempt === 1) broadcastSessionList();
         if (attempt < attempts) await whileCurrent(store, pause(delayMs));
       }
       console.error('[startup] Sync failed after retries');

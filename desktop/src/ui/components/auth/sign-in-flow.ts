@@ -10,6 +10,7 @@ import { createStore } from 'zustand';
 import type { DesktopBridge } from '../../../shared/bridge';
 import { reportHandled } from '../../../shared/report-handled';
 import type { FirstPartyAuthResult } from '../../../shared/types';
+import { errorText } from '../../lib/error-text';
 import { desktopBridge } from '../../services/desktop-bridge';
 
 export type SignInStep = 'email' | 'code' | 'password' | 'reset-request' | 'reset-code' | 'reset-password';
@@ -156,7 +157,7 @@ export function createSignInFlow(onLeave: () => void) {
           if (mine === visit && !get().busy) set({ notice: BROWSER_HAS_OPENED });
         } catch (error) {
           reportHandled(error, 'desktop/src/ui/components/auth/sign-in-flow:3');
-          refuse((error instanceof Error && error.message) || 'Unable to open sign-in. Please try again.');
+          refuse(errorText(error, 'Unable to open sign-in. Please try again.'));
         }
       },
 

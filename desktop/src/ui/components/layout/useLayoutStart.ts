@@ -10,6 +10,9 @@ import { usePanelStore } from '../../store/usePanelStore';
 import { useSettingsStore } from '../../store/useSettingsStore';
 import type { SendEvent } from './useServerEvents';
 
+/** After that a user without sessions may begin, whatever the service still has to say. */
+const FIRST_LIST_LIMIT_MS = 5000;
+
 export function useScreenAnalytics(): void {
   const activeTab = useAppStore((state) => state.activeTab);
   const section = useSettingsStore((state) => state.activeSection);
@@ -34,7 +37,13 @@ export function useLayoutStart(connected: boolean, sendEvent: SendEvent): void {
   }, []);
 
   useEffect(() => {
-    if (connected) sendEvent({ type: 'session.list' });
+    if (!connected) return;
+    sendEvent({ type: 'session.list' });
+    const timer = setTimeout(() => {
+      const { sessionsLoaded, handleServerEvent } = useAppStore.getState();
+      if (!sessionsLoaded) handleServerEvent({ type: 'session.list', payload: { sessions: [] } });
+    }, FIRST_LIST_LIMIT_MS);
+    return () => clearTimeout(timer);
   }, [connected, sendEvent]);
 
   useEffect(() => {

@@ -89,12 +89,15 @@ export function SessionSidebar({ onNewSession, onDeleteSession }: SessionSidebar
   );
 }
 
-const EmptyList = ({ isSearching }: { isSearching: boolean }) =>
-  isSearching ? (
+function EmptyList({ isSearching }: { isSearching: boolean }) {
+  const isLoaded = useAppStore((state) => state.sessionsLoaded);
+  if (!isLoaded) return null;
+  return isSearching ? (
     <ListNotice title="No matching threads" text="Try a different search term or start a new conversation." />
   ) : (
     <ListNotice title="No sessions yet" text="Start a new conversation to begin." />
   );
+}
 
 /** This search stays until it is edited, also when Escape is meant for something else. */
 function keepOnEscape(event: KeyboardEvent): void {

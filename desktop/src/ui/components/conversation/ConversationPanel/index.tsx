@@ -1,6 +1,7 @@
 import type { ClientEvent } from '../../../../shared/types';
 import { useAppStore } from '../../../store/useAppStore';
 import { PromptInput } from '../../PromptInput';
+import { SpinnerLine } from '../../shared/Spinner';
 import { Notice } from './EmptyTranscript';
 import { GlobalErrorLine } from './GlobalErrorLine';
 import { RunFailedBanner } from './RunFailedBanner';
@@ -18,9 +19,18 @@ export interface ConversationPanelProps {
 /** The main view of the conversations tab: a session's transcript with its composer, or the start of a new one. */
 export function ConversationPanel({ sendEvent, startCardKey = 'new-task' }: ConversationPanelProps) {
   const sessionId = useAppStore(({ activeSessionId, sessions }) => sessions[activeSessionId ?? '']?.id);
-  const isStartShown = useAppStore((state) => state.sessionsLoaded && (!sessionId || state.showStartModal));
+  const isLoaded = useAppStore((state) => state.sessionsLoaded);
+  const isStartShown = useAppStore((state) => state.showStartModal) || (isLoaded && !sessionId);
   const title = useAppStore(({ sessions }) => sessions[sessionId ?? '']?.title);
   const isUnavailable = useAppStore(({ sessions }) => sessions[sessionId ?? '']?.unavailable ?? false);
+
+  if (!isStartShown && !sessionId) {
+    return (
+      <div className="flex flex-1 items-center justify-center">
+        <SpinnerLine text="Loading your sessions..." className="animate-late" />
+      </div>
+    );
+  }
 
   // What stands beside the conversation is a second child of this row.
   return (

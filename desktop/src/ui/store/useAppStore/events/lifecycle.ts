@@ -47,8 +47,10 @@ export const lifecycleEvents: EventHandlers = {
     }
   },
 
-  'session.list': (store, { sessions: listed }) => {
+  'session.list': (store, { sessions: listed, isFirst }) => {
     const before = store.get();
+    // On a computer that is new to the user the sessions are still on their way.
+    if (isFirst && listed.length === 0 && !before.sessionsLoaded) return;
     const sessions: Sessions = {};
     for (const stored of listed) sessions[stored.id] = refreshFromStored(before.sessions[stored.id], stored);
     const active = before.sessions[before.activeSessionId ?? ''];
