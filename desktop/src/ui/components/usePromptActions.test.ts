@@ -28,9 +28,10 @@ test('one prompt goes to the session it was meant for, and text typed meanwhile 
   useAppStore.setState({ activeSessionId: 'a', prompt: 'First' });
   const sending = sendPrompt(send);
   expect(await sendPrompt(send)).toBe(false);
-  useAppStore.setState({ activeSessionId: 'b', prompt: 'Second' });
+  useAppStore.setState({ activeSessionId: 'b', prompt: 'Second', drafts: { a: 'FirstAnd then' } });
   isSignedIn();
   expect(await sending).toBe(true);
+  expect(app().drafts).toEqual({ a: 'And then' });
   expect(sent).toMatchObject([{ type: 'session.continue', payload: { sessionId: 'a', prompt: 'First' } }]);
   expect(app().prompt).toBe('Second');
   expect(app().sessions.a?.messages).toMatchObject([{ prompt: 'First' }]);

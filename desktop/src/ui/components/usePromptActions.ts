@@ -43,7 +43,9 @@ export async function sendPrompt(
         ? continueSession(sendEvent, activeSessionId, item, actionId)
         : startSession(sendEvent, item, actionId);
     });
-    if (sent) useAppStore.getState().changeDraft(activeSessionId, (text) => (text === prompt ? '' : text));
+    // A quick writer is at the next prompt already, right behind this one.
+    const withoutSent = (text: string) => (text.startsWith(prompt) ? text.slice(prompt.length) : text);
+    if (sent) useAppStore.getState().changeDraft(activeSessionId, withoutSent);
     return sent;
   } catch (error) {
     reportHandled(error, 'desktop/src/ui/components/usePromptActions:1');
