@@ -2,9 +2,12 @@
  * What the user is writing. The open session's text is `prompt`; each other session keeps its own until it is opened
  * again, and so does the start of a new one.
  */
-import type { PromptResource } from '../../../shared/types';
+import type { PromptResource, ServerEventPayloads } from '../../../shared/types';
+import type { StoreAccess } from './store-access';
 import type { AppState, PromptAttachment } from './types';
 
+type ReturnedPrompt = ServerEventPayloads['prompt.returned'];
+type DraftStore = Pick<StoreAccess, 'get' | 'set'>;
 type Drafts = Pick<AppState, 'activeSessionId' | 'prompt' | 'drafts'>;
 
 const keyOf = (id: string | null): string => id ?? '';
@@ -28,9 +31,42 @@ export function changedDraft(state: Drafts, id: string | null, change: (text: st
   return { drafts: next ? { ...others, [keyOf(id)]: next } : others };
 }
 
+const withoutPrompt = (text: string, prompt: string): string => {
+  if (text === prompt) return '';
+  return text.startsWith(`${prompt}\n\n`) ? text.slice(prompt.length + 2) : text;
+};
+
+/** Gives back a prompt that the service has not taken. */
+export function returnPrompt({ get, set }: DraftStore, { sessionId, ...returned }: ReturnedPrompt): void {
+  const { prompt, queueItemId, resources = [] } = returned;
+  const { removeQueuedPrompts, changeDraft, changeAttachments, returnedPrompts } = get();
+  if (queueItemId) {
+    removeQueuedPrompts(sessionId, [queueItemId]);
+    set({ returnedPrompts: new Set([...returnedPrompts, queueItemId]) });
+  }
+  // One of an earlier run must not come back into what the user has made of it since.
+  changeDraft(sessionId, (text) => (queueItemId || !text.trim() ? joinPrompts(prompt, text) : text));
+  changeAttachments(sessionId, (files) => [
+    ...resources.map((resource) => uploadedAttachment(resource, queueItemId)),
+    ...files,
+  ]);
+}
+
+/** The service has taken a prompt after all, only its answer was lost: what the user has left unchanged goes again. */
+export function withdrawReturnedPrompt(
+  { get, set }: DraftStore,
+  { sessionId, prompt, queueItemId = '' }: ReturnedPrompt,
+): void {
+  const { returnedPrompts, changeDraft, changeAttachments } = get();
+  if (!returnedPrompts.has(queueItemId)) return;
+  set({ returnedPrompts: new Set([...returnedPrompts].filter((id) => id !== queueItemId)) });
+  changeDraft(sessionId, (text) => withoutPrompt(text, prompt));
+  changeAttachments(sessionId, (files) => files.filter(({ id }) => !id.startsWith(queueItemId)));
+}
+
 /** A file that the service holds already. */
-export const uploadedAttachment = (resource: PromptResource): PromptAttachment => ({
-  id: crypto.randomUUID(),
+const uploadedAttachment = (resource: PromptResource, queueItemId = ''): PromptAttachment => ({
+  id: `${queueItemId}:${resource.uri}`,
   name: resource.title ?? '',
   size: resource.size ?? 0,
   status: 'uploaded',

@@ -6,6 +6,7 @@ export const initialAppData: AppData = {
   activeSessionId: null,
   prompt: '',
   drafts: {},
+  returnedPrompts: new Set(),
   attachments: {},
   cwd: '',
   draftWorkspaceId: null,

@@ -227,9 +227,13 @@ describe('a session', () => {
     expect(app().prompt).toBe('Write the report\n\nFor a');
     expect(app().attachments.a).toMatchObject([{ name: 'plan.pdf', status: 'uploaded', resource: resources[0] }]);
 
+    // It was only the answer that was lost.
+    receive({ type: 'stream.user_prompt', payload: { sessionId: 'a', prompt: item.content, queueItemId: 'q1' } });
+    expect(app()).toMatchObject({ prompt: 'For a', attachments: {} });
+
     // What was meant for a session that has gone is given to no other one.
     receive({ type: 'session.deleted', payload: { sessionId: 'a' } });
-    expect(app()).toMatchObject({ activeSessionId: null, prompt: 'Write the report\n\nFor a', attachments: {} });
+    expect(app()).toMatchObject({ activeSessionId: null, prompt: 'For a' });
   });
 
   test('takes in what came before it did', () => {

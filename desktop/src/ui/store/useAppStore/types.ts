@@ -109,6 +109,8 @@ export interface AppData {
   prompt: string;
   /** What is being written where the user isn't now, by session; what a new session is to begin with under ''. */
   drafts: Readonly<Record<string, string>>;
+  /** Ids of prompts that have come back into a draft. */
+  returnedPrompts: ReadonlySet<string>;
   /** Files that go with a session's next prompt. */
   attachments: Readonly<Record<string, PromptAttachment[]>>;
   cwd: string;

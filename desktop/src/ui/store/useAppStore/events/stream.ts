@@ -1,5 +1,5 @@
 /** The fate of prompts that wait for the agent. */
-import { joinPrompts, uploadedAttachment } from '../drafts';
+import { returnPrompt, withdrawReturnedPrompt } from '../drafts';
 import {
   confirmPendingPrompt,
   dequeueEchoedPrompt,
@@ -10,12 +10,15 @@ import { withFields } from '../session-record';
 import { type EventHandlers, updateSession } from '../store-access';
 
 export const streamEvents: EventHandlers = {
-  'stream.user_prompt': (store, { sessionId, queueItemId }) =>
+  'stream.user_prompt': (store, { sessionId, prompt, queueItemId }) => {
+    withdrawReturnedPrompt(store, { sessionId, prompt, queueItemId });
     updateSession(store, sessionId, (record) =>
       withFields(record, { queuedPrompts: dequeueEchoedPrompt(record.queuedPrompts, queueItemId) }),
-    ),
+    );
+  },
 
-  'stream.user_message_pending': (store, { sessionId, queueItemId, content, resources }) =>
+  'stream.user_message_pending': (store, { sessionId, queueItemId, content, resources }) => {
+    withdrawReturnedPrompt(store, { sessionId, prompt: content, queueItemId });
     updateSession(store, sessionId, (record) => {
       const { messages, queuedPrompts } = record;
       const isQueued = queuedPrompts.some(({ id }) => id === queueItemId);
@@ -26,15 +29,10 @@ export const streamEvents: EventHandlers = {
         messages: queueItemId ? upsertLocalPromptPlaceholder(messages, prompt) : messages,
         queuedPrompts: confirmPendingPrompt(queuedPrompts, queueItemId, content, resources),
       };
-    }),
-
-  'prompt.returned': (store, { sessionId, prompt, queueItemId, resources = [] }) => {
-    const { removeQueuedPrompts, changeDraft, changeAttachments } = store.get();
-    if (queueItemId) removeQueuedPrompts(sessionId, [queueItemId]);
-    // One of an earlier run must not come back into what the user has made of it since.
-    changeDraft(sessionId, (text) => (queueItemId || !text.trim() ? joinPrompts(prompt, text) : text));
-    changeAttachments(sessionId, (attachments) => [...resources.map(uploadedAttachment), ...attachments]);
+    });
   },
+
+  'prompt.returned': returnPrompt,
 
   /** At the end of a turn the queue may still hold prompts, where it failed for instance: there the queue check decides. */
   'stream.user_message_pending_cleared': (store, { sessionId }) =>
