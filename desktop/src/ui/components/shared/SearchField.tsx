@@ -37,7 +37,10 @@ export function SearchField({ value, onChange, label, placeholder = label, class
         }}
         autoComplete="off"
         spellCheck={false}
-        className="h-full w-full min-w-0 bg-transparent pr-8 pl-8 text-base outline-none placeholder:text-ink-500 [&::-webkit-search-cancel-button]:hidden"
+        className={mergeClassNames(
+          'h-full w-full min-w-0 bg-transparent pr-2 pl-8 text-base text-ellipsis outline-none placeholder:text-ink-500 [&::-webkit-search-cancel-button]:hidden',
+          value && 'pr-8',
+        )}
       />
       {value && (
         <button
