@@ -47,6 +47,8 @@ test('opens its page, takes a second start in, and quits with nothing left runni
   const desk = newDesk();
   const application = start(desk);
   const page = await application.page();
+  // A page that finds the session below already there would take the link itself.
+  await page.waitForSelector('::-p-text(Welcome to Kavu)');
   const { accessToken, refreshToken } = service.control.createAccount();
   const answers = await page.evaluate(
     async (...tokens) => {
