@@ -189,6 +189,9 @@ test.runIf(process.env.KAVU_TEST_KEYRING)('a day', { timeout: 180_000 }, async (
   await signIn(ben);
   await listed('Garden');
   expect(await page.evaluate(() => document.body.textContent)).not.toContain('Porto');
+  // An answer of the browser may also come while somebody else is signed in.
+  await signIn(ana);
+  await listed('Porto');
   expect(await morning.quit()).toBe(0);
   expect(control.diagnostics().map(({ event }) => event)).not.toContain('main_process_error');
 });

@@ -77,7 +77,10 @@ export function register(app: App, service: Service): void {
   });
 
   app.post('/api/public/clients/diagnostics', async (c) => {
-    received.diagnostics.push(await readBody(c));
+    const report = await readBody(c);
+    // An application that ends before it has heard the answer sends the report again.
+    const isKnown = received.diagnostics.some(({ event_id }) => event_id === report.event_id);
+    if (!isKnown) received.diagnostics.push(report);
     return c.json({ accepted: true }, 202);
   });
 }

@@ -61,7 +61,8 @@ function SignedIn() {
   if (gate === 'open') {
     return (
       <Suspense fallback={<Busy text="Loading..." />}>
-        <AppLayout />
+        {/* Another user begins with a layout that has asked for nothing yet. */}
+        <AppLayout key={userId} />
       </Suspense>
     );
   }
