@@ -97,9 +97,15 @@ export function startApplication(desk: Desk, { backendUrl, args = [], environmen
     output: () => output,
     async page() {
       // Joining in while the window is still being made would halt it.
-      const browserURL = await until(async () => ((await hasPage(browserAddress(desk))) ? browserAddress(desk) : null));
-      const browser = await connect({ browserURL, defaultViewport: null });
-      const page = await until(async () => (await browser.pages()).find((open) => open.url().startsWith('file:')));
+      const page = await until(async () => {
+        const browserURL = browserAddress(desk);
+        if (!browserURL || !(await hasPage(browserURL))) return null;
+        // It may still be the browser of an earlier run, which is just being ended.
+        const pages = await connect({ browserURL, defaultViewport: null })
+          .then((browser) => browser.pages())
+          .catch(() => []);
+        return pages.find((open) => open.url().startsWith('file:'));
+      });
       await until(() => page.evaluate(() => 'desktopBridge' in globalThis).catch(() => false));
       return page;
     },
