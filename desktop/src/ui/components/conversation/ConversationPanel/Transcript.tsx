@@ -22,13 +22,14 @@ const KEYS_UP = ['ArrowUp', 'PageUp', 'Home'];
 export function Transcript({ sessionId, sendEvent }: TranscriptProps) {
   const scroller = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
-  const { messages, permissionRequests, isRunning, isHistoryLoading, hasHistoryError } = useAppStore(
+  const { messages, permissionRequests, isRunning, hasQueue, isHistoryLoading, hasHistoryError } = useAppStore(
     useShallow(({ sessions }) => {
       const record = sessions[sessionId];
       return {
         messages: record?.messages ?? NO_MESSAGES,
         permissionRequests: record?.permissionRequests ?? NO_REQUESTS,
         isRunning: record?.status === 'running',
+        hasQueue: Boolean(record?.queuedPrompts.length),
         isHistoryLoading: record?.historyLoading ?? false,
         hasHistoryError: record?.historyError !== undefined,
       };
@@ -36,7 +37,7 @@ export function Transcript({ sessionId, sendEvent }: TranscriptProps) {
   );
   const waiting = useAppStore(useShallow(({ sessions }) => waitingPrompts(sessions[sessionId])));
   const shown = useMemo(() => withoutWaitingPrompts(messages, waiting), [messages, waiting]);
-  const { scroll, onScroll, onListHeight, askForOlder } = useTranscriptScroll({
+  const { scroll, isAtEnd, onScroll, onListHeight, askForOlder } = useTranscriptScroll({
     sessionId,
     messages: shown,
     isRunning,
@@ -44,7 +45,7 @@ export function Transcript({ sessionId, sendEvent }: TranscriptProps) {
     scroller,
     content,
   });
-  const hasRunway = scroll.pinned && (isRunning || waiting.length > 0);
+  const hasRunway = isAtEnd && (isRunning || hasQueue);
 
   const onPermissionResult = useCallback(
     (toolUseId: string, result: PermissionResult) =>

@@ -3,7 +3,7 @@ import { DESKTOP_HISTORY_PAGE_SIZE } from '../../../../shared/constants';
 import type { SessionMessage } from '../../../../shared/types';
 import { desktopBridge } from '../../../services/desktop-bridge';
 import { isLocalPromptPlaceholder, useAppStore } from '../../../store/useAppStore';
-import { type ReadingPlace, readingPlace, returnToPlace } from './reading-place';
+import { ReadingPlaceHolder } from './reading-place';
 import { BOTTOM_PIN_THRESHOLD_PX, TranscriptScroll } from './transcript-scroll';
 
 interface TranscriptScrollInput {
@@ -19,15 +19,17 @@ interface TranscriptScrollInput {
 export function useTranscriptScroll(input: TranscriptScrollInput) {
   const { sessionId, messages, isRunning, isHistoryLoading, scroller, content } = input;
   const [scroll] = useState(() => new TranscriptScroll(() => scroller.current));
-  const place = useRef<ReadingPlace | null>(null);
+  const [place] = useState(() => new ReadingPlaceHolder(() => scroller.current));
   const running = useRef(isRunning);
   running.current = isRunning;
+  const last = messages.at(-1);
+  const isOwnPrompt = last?.type === 'user_prompt' && isLocalPromptPlaceholder(last.uuid);
 
   const askForOlder = useCallback(() => {
     if (!scroller.current || !requestOlderPage(sessionId)) return;
     scroll.awaitsOlderPage = true;
-    place.current = readingPlace(scroller.current);
-  }, [sessionId, scroll, scroller]);
+    place.begin();
+  }, [sessionId, scroll, place, scroller]);
 
   /** A view that doesn't scroll would never reach its older pages. One that failed waits for the reader. */
   const fillView = useCallback(() => {
@@ -37,34 +39,31 @@ export function useTranscriptScroll(input: TranscriptScrollInput) {
   }, [sessionId, askForOlder, scroller]);
 
   useLayoutEffect(() => {
-    if (place.current && !isHistoryLoading) {
-      if (scroller.current) returnToPlace(scroller.current, place.current);
-      place.current = null;
-    }
-    const last = messages.at(-1);
-    const isOwnPrompt = last?.type === 'user_prompt' && isLocalPromptPlaceholder(last.uuid);
+    if (!isHistoryLoading) place.end();
     scroll.onMessages({ count: messages.length, isRunning: running.current, isOwnPrompt, isHistoryLoading });
     fillView();
-  }, [messages, isHistoryLoading, scroll, scroller, fillView]);
+  }, [messages, isOwnPrompt, isHistoryLoading, scroll, place, fillView]);
 
   useEffect(() => {
     const observer = new ResizeObserver((entries) => {
       if (entries.some(({ target }) => target === scroller.current)) scroll.pinNow();
       scroll.onResize(running.current);
+      place.follow();
       fillView();
     });
     for (const { current } of [scroller, content]) if (current) observer.observe(current);
     return () => {
       observer.disconnect();
       scroll.dispose();
+      place.release();
     };
-  }, [scroll, scroller, content, fillView]);
+  }, [scroll, place, scroller, content, fillView]);
 
   const onScroll = useCallback(() => {
     const isNearTop = scroll.onScroll();
-    if (place.current && scroller.current) place.current = readingPlace(scroller.current);
+    place.follow();
     if (isNearTop) askForOlder();
-  }, [scroll, scroller, askForOlder]);
+  }, [scroll, place, askForOlder]);
 
   /** The list's own height; that of the area around it may stay the same. */
   const onListHeight = useCallback(() => {
@@ -72,7 +71,9 @@ export function useTranscriptScroll(input: TranscriptScrollInput) {
     fillView();
   }, [scroll, fillView]);
 
-  return { scroll, onScroll, onListHeight, askForOlder };
+  /** The reader's own prompt leads to the end from wherever they are. */
+  const isAtEnd = scroll.pinned || isOwnPrompt;
+  return { scroll, isAtEnd, onScroll, onListHeight, askForOlder };
 }
 
 /** False where there is no older page, or one is on its way. */

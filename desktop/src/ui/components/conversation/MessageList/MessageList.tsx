@@ -36,10 +36,13 @@ function Rows(props: MessageListProps) {
   const keys = useMemo(() => uniqueMessageKeys(messages), [messages]);
   const { turnKeys, currentTurn } = useTurns(props.bottomRunwayKey);
   const [groupStarts] = useState(() => new Set<string>());
-  const firstNew = useFirstNewRow(keys);
+  const known = useKnownRows(keys);
+  /** What the reader sees next: the newest rows, and those that an older page has put in front. */
+  const isNear = ({ from, to }: RowSpan) =>
+    to > keys.length - ROWS_AT_ONCE || (from < known.from && to > known.from - ROWS_AT_ONCE);
   useHeightReports(list, props);
 
-  const rowsOf = ({ from, to }: RowGroupRange) =>
+  const rowsOf = ({ from, to }: RowSpan, areAllDrawn: boolean) =>
     keys.slice(from, to).map((key, index) => {
       const position = from + index;
       return (
@@ -51,8 +54,8 @@ function Rows(props: MessageListProps) {
           isRunning={isRunning}
           permissionRequests={permissionRequests}
           onPermissionResult={onPermissionResult}
-          isNew={position >= firstNew}
-          isNear={position >= keys.length - ROWS_AT_ONCE}
+          isNew={position >= known.to}
+          isWanted={areAllDrawn || isNear({ from: position, to: position + 1 })}
         />
       );
     });
@@ -66,14 +69,14 @@ function Rows(props: MessageListProps) {
             isRunning={isRunning}
             scrollContainerRef={scrollContainerRef}
           >
-            {rowsOf(group)}
+            {rowsOf(group, true)}
           </TurnRows>
         ) : (
           <RowGroup
             key={group.key}
-            isNear={group.to > keys.length - ROWS_AT_ONCE}
+            isSeenFirst={isNear(group)}
             height={heightOf(messages, group)}
-            rows={() => rowsOf(group)}
+            rows={(areAllDrawn) => rowsOf(group, areAllDrawn)}
             scrollContainerRef={scrollContainerRef}
           />
         ),
@@ -97,16 +100,19 @@ function useTurns(runwayKey: string | null | undefined) {
   return next;
 }
 
-/** Where the rows begin that have come since the last drawing. Older pages come in front and are not new. */
-function useFirstNewRow(keys: readonly string[]): number {
+type RowSpan = Pick<RowGroupRange, 'from' | 'to'>;
+
+/** The rows that were there at the last drawing. Older pages come before them, new messages behind. */
+function useKnownRows(keys: readonly string[]): RowSpan {
   const drawn = useRef(keys);
   useEffect(() => {
     drawn.current = keys;
   });
   const before = drawn.current;
-  if (keys.length <= before.length) return keys.length;
+  const from = Math.max(0, keys.indexOf(before[0]!));
+  if (keys.length <= before.length) return { from, to: keys.length };
   const last = keys.lastIndexOf(before.at(-1)!);
-  return last < 0 ? before.length : last + 1;
+  return { from, to: last < 0 ? before.length : last + 1 };
 }
 
 function useHeightReports(list: RefObject<HTMLElement | null>, props: MessageListProps): void {

@@ -1,11 +1,10 @@
-import { memo, useEffect, useRef, useState } from 'react';
+import { memo, useEffect, useState } from 'react';
 import type { SessionMessage } from '../../../../shared/types';
 import { mergeClassNames } from '../../shared/mergeClassNames';
 import { normalizeMessage } from '../transcript';
 import { EventCard, type EventCardProps } from './EventCard';
 import { estimateMessageHeight } from './estimate-height';
 import { withCalmEnd } from './growing-text';
-import { skippedWhileFar, useNearness } from './useNearness';
 
 const ARRIVAL_MS = 400;
 
@@ -31,15 +30,15 @@ interface MessageRowProps extends MessageCardProps {
   messageKey: string;
   /** It came while the list was being looked at. */
   isNew: boolean;
-  /** Its card is wanted at once; all others wait until they come near. */
-  isNear: boolean;
+  /** Until its card is wanted, the row only keeps its place. */
+  isWanted: boolean;
 }
 
 /** One message in its place. What is far away costs a line of layout and nothing more. */
-export const MessageRow = memo(function MessageRow({ messageKey, isNew, isNear, ...card }: MessageRowProps) {
-  const row = useRef<HTMLDivElement>(null);
+export const MessageRow = memo(function MessageRow({ messageKey, isNew, isWanted, ...card }: MessageRowProps) {
   const [isArriving, setArriving] = useState(isNew);
-  const isDrawn = useNearness(row, isNear);
+  const [isDrawn, setDrawn] = useState(isWanted);
+  if (isWanted && !isDrawn) setDrawn(true);
   const height = estimateMessageHeight(card.message);
 
   useEffect(() => {
@@ -50,9 +49,8 @@ export const MessageRow = memo(function MessageRow({ messageKey, isNew, isNear, 
 
   return (
     <div
-      ref={row}
       data-message-key={messageKey}
-      style={skippedWhileFar(height)}
+      style={{ contentVisibility: 'auto', containIntrinsicHeight: `auto ${height}px` }}
       className={mergeClassNames(
         'space-y-2 px-1 [overflow-clip-margin:6px]',
         isDrawn && spacing(card.message),

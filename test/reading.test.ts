@@ -1,0 +1,108 @@
+/** Reading an answer in the real window. */
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { text } from 'node:stream/consumers';
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type LocalService, startService } from '../service';
+import { type Application, createDesk, type Desk, signIn, startApplication } from './application';
+
+/** What the application asked the system for. */
+const asked: Record<string, string>[] = [];
+let person: Server;
+let service: LocalService;
+let desk: Desk;
+let application: Application;
+let page: Page;
+
+beforeAll(async () => {
+  service = await startService({ quiet: true, pace: 0 });
+  person = createServer(async (request, response) => {
+    asked.push(JSON.parse(await text(request)));
+    response.end('{}');
+  });
+  await new Promise<void>((resolve) => person.listen(0, '127.0.0.1', resolve));
+  desk = createDesk();
+  const environment = { KAVU_TEST_DESK: `http://127.0.0.1:${(person.address() as AddressInfo).port}` };
+  application = startApplication(desk, { backendUrl: service.url, environment });
+  page = await application.page();
+});
+afterAll(async () => {
+  await application?.quit();
+  await desk?.remove();
+  await service?.close();
+  person?.close();
+});
+
+test('a prompt never sinks while its answer grows, and links lead out of the window', async () => {
+  const { control } = service;
+  const { email, userId } = control.createAccount();
+  control.seedThread(userId, { title: 'Long talk', messages: 300 });
+  control.seedThread(userId, { messages: 40 });
+  await signIn(page, service, email);
+  await page.waitForSelector('[data-message-key]');
+
+  await page.evaluate(() => {
+    const places: number[] = [];
+    const look = () => {
+      const prompt = document.querySelector('[data-turn-container] [data-message-key]');
+      if (prompt) places.push(Math.round(prompt.getBoundingClientRect().top));
+      requestAnimationFrame(look);
+    };
+    look();
+    Object.assign(globalThis, { places });
+  });
+  await page.type('textarea', 'How did it go? #think #markdown #command');
+  await page.keyboard.press('Enter');
+  const link = await page.waitForSelector('.markdown a[href^="https:"]', { timeout: 20_000 });
+  await page.waitForSelector('::-p-aria([name="Stop session"])', { hidden: true });
+  const places = await page.evaluate(() => (globalThis as unknown as { places: number[] }).places);
+  expect(places.length).toBeGreaterThan(2);
+  expect(places).toEqual(places.toSorted((a, b) => b - a));
+
+  const address = page.url();
+  await link!.click();
+  await expect
+    .poll(() => asked.at(-1))
+    .toMatchObject({ kind: 'open-address', url: 'https://example.com/small-batches' });
+  expect(page.url()).toBe(address);
+});
+
+test('a long conversation is read upwards to its beginning without a jump', async () => {
+  await page.locator('::-p-text(Long talk)').click();
+  await page.waitForFunction(() => document.body.textContent.includes('Answer 300'));
+  const transcript = await page.waitForSelector('section[aria-label="Transcript"]');
+
+  const jumps = await transcript!.evaluate(async (view) => {
+    const rowsOf = () => [...view.querySelectorAll('[data-message-key]')];
+    /** Where the rows in sight stand in the next picture; between two pictures they may be anywhere. */
+    const nextPicture = () =>
+      new Promise<Map<Element, number>>((resolve) => {
+        const take: IntersectionObserverCallback = (entries, observer) => {
+          observer.disconnect();
+          const seen = entries.filter(({ isIntersecting }) => isIntersecting);
+          resolve(new Map(seen.map(({ target, boundingClientRect }) => [target, boundingClientRect.top])));
+        };
+        requestAnimationFrame(() => {
+          const observer = new IntersectionObserver(take, { root: view });
+          for (const row of rowsOf()) observer.observe(row);
+        });
+      });
+
+    const found: string[] = [];
+    let before = await nextPicture();
+    while (!rowsOf()[0]!.textContent!.endsWith('Prompt 1') || view.scrollTop > 0) {
+      const step = Math.min(200, view.scrollTop);
+      view.dispatchEvent(new WheelEvent('wheel', { deltaY: -200, bubbles: true }));
+      view.scrollBy({ top: -200, behavior: 'instant' });
+      for (const expected of [step, 0, 0]) {
+        const now = await nextPicture();
+        const moves = [...now].flatMap(([row, top]) => (before.has(row) ? top - before.get(row)! : []));
+        if (!moves.length || moves.some((move) => Math.abs(move - expected) > 2)) found.push(`${expected}: ${moves}`);
+        before = now;
+      }
+    }
+    return found;
+  });
+  expect(jumps).toEqual([]);
+});
