@@ -143,6 +143,7 @@ test('stopped and deleted before the service has taken the prompt', async () => 
     service.control.threads(userId).find(({ threadId }) => threadId === id)?.isExecuting;
   service.control.fail({ path: '/api/chat/message', delayMs: 200, times: 2 });
   const [stopped, deleted] = [await client.start('#wait'), await client.start('#wait')];
+  await client.continue(stopped, 'Not sent yet');
   await Promise.all([
     client.send({ type: 'session.stop', payload: { sessionId: stopped } }),
     client.send({ type: 'session.delete', payload: { sessionId: deleted } }),
@@ -150,6 +151,8 @@ test('stopped and deleted before the service has taken the prompt', async () => 
   expect([isExecuting(stopped), isExecuting(deleted)]).toEqual([false, undefined]);
   expect(client.session(stopped)?.status).toBe('idle');
   expect(client.session(deleted)).toBeUndefined();
+  client.page().setActiveSessionId(stopped);
+  expect(client.page().prompt).toBe('Not sent yet');
 });
 
 test('an error leaves queued prompts waiting, and the session at rest', async () => {
