@@ -1,21 +1,24 @@
 import { CircleAlert } from 'lucide-react';
 import { useState } from 'react';
 import { useAppStore } from '../../../store/useAppStore';
-import { usePanelStore } from '../../../store/usePanelStore';
 import { Button } from '../../shared/Button';
 
 /** "Error: " and the like say nothing to the reader. */
 const withoutKind = (error: string): string => error.replace(/^\w*Error: (?=\S)/, '');
 
+interface RunFailedBannerProps {
+  sessionId: string;
+  onViewAlerts?: () => void;
+}
+
 /** The error of one session. Once dismissed it stays away until there is another one or the session is opened again. */
-export function RunFailedBanner({ sessionId }: { sessionId: string }) {
+export function RunFailedBanner({ sessionId, onViewAlerts }: RunFailedBannerProps) {
   const error = useAppStore(({ sessions }) => {
     const record = sessions[sessionId];
     // Messages that could not be loaded say so where they would stand.
     return record?.error === record?.historyError ? undefined : record?.error;
   });
   const errorId = useAppStore(({ sessions }) => sessions[sessionId]?.errorEventId) ?? error;
-  const openNotifications = usePanelStore((state) => state.openNotifications);
   const [dismissedId, setDismissedId] = useState<string>();
   if (!error || errorId === dismissedId) return null;
   return (
@@ -30,9 +33,11 @@ export function RunFailedBanner({ sessionId }: { sessionId: string }) {
           {withoutKind(error)}
         </div>
       </div>
-      <Button variant="link" size="none" onClick={openNotifications}>
-        View alerts
-      </Button>
+      {onViewAlerts && (
+        <Button variant="link" size="none" onClick={onViewAlerts}>
+          View alerts
+        </Button>
+      )}
       <Button variant="link" size="none" className="ml-1" onClick={() => setDismissedId(errorId)}>
         Dismiss
       </Button>

@@ -14,10 +14,13 @@ export interface ConversationPanelProps {
   sendEvent: (event: ClientEvent) => void;
   /** A new value gives a fresh start card. */
   startCardKey?: string;
+  /** Shows a failed run's alerts; the link is there only where something can show them. */
+  onViewAlerts?: () => void;
 }
 
 /** The main view of the conversations tab: a session's transcript with its composer, or the start of a new one. */
-export function ConversationPanel({ sendEvent, startCardKey = 'new-task' }: ConversationPanelProps) {
+export function ConversationPanel(props: ConversationPanelProps) {
+  const { sendEvent, startCardKey = 'new-task', onViewAlerts } = props;
   const sessionId = useAppStore(({ activeSessionId, sessions }) => sessions[activeSessionId ?? '']?.id);
   const isLoaded = useAppStore((state) => state.sessionsLoaded);
   const isStartShown = useAppStore((state) => state.showStartModal) || (isLoaded && !sessionId);
@@ -37,7 +40,7 @@ export function ConversationPanel({ sendEvent, startCardKey = 'new-task' }: Conv
     <div className="flex min-w-0 flex-1">
       <section aria-label="Conversation" className="flex min-w-0 flex-1 flex-col">
         {!isStartShown && <h1 className="sr-only">{title || 'Conversation'}</h1>}
-        {sessionId && <RunFailedBanner key={sessionId} sessionId={sessionId} />}
+        {sessionId && <RunFailedBanner key={sessionId} sessionId={sessionId} onViewAlerts={onViewAlerts} />}
         {isStartShown ? (
           <StartView sendEvent={sendEvent} startCardKey={startCardKey} />
         ) : isUnavailable && sessionId ? (
