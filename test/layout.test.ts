@@ -1,9 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { readFileSync } from 'node:fs';
-import { createRequire } from 'node:module';
 import type { Page } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type LocalService, startService } from '../service';
+import { accessibilityFaults } from './accessibility';
 import {
   type Application,
   createDesk,
@@ -179,23 +178,10 @@ test('no tab has an accessibility fault, in light and in dark', async () => {
   service.control.seedThread(userId, { title: 'Porto', messages: 2 });
   await signIn(page, service, email);
   await expectSessions('*Porto');
-  await page.evaluate(readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8'));
-  const faults = () =>
-    page.evaluate(async () => {
-      const { violations } = await (globalThis as unknown as { axe: typeof import('axe-core') }).axe.run();
-      return violations.map(({ id, nodes }) => [id, ...nodes.map(({ html }) => html)]);
-    });
-  for (const value of ['light', 'dark']) {
-    // What is half faded in has too little contrast.
-    await page.emulateMediaFeatures([
-      { name: 'prefers-color-scheme', value },
-      { name: 'prefers-reduced-motion', value: 'reduce' },
-    ]);
-    for (const tab of ['Messages', 'Marketplace', 'Contacts', 'Agents', 'Projects & Devices', 'Settings', 'Projects']) {
-      await press(tab);
-      await page.waitForSelector(`nav [aria-label="${tab}"][aria-current]`);
-      await page.mouse.move(0, 0);
-      expect(await faults(), `${tab}, ${value}`).toEqual([]);
-    }
+  for (const tab of ['Messages', 'Marketplace', 'Contacts', 'Agents', 'Projects & Devices', 'Settings', 'Projects']) {
+    await press(tab);
+    await page.waitForSelector(`nav [aria-label="${tab}"][aria-current]`);
+    await page.mouse.move(0, 0);
+    expect(await accessibilityFaults(page), tab).toEqual([]);
   }
 });

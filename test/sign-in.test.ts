@@ -1,13 +1,12 @@
 /** Every way in, as a person takes it in the window. */
 import { once } from 'node:events';
-import { readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
-import { createRequire } from 'node:module';
 import type { AddressInfo } from 'node:net';
 import { json } from 'node:stream/consumers';
 import type { Page } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type LocalService, startService } from '../service';
+import { accessibilityFaults } from './accessibility';
 import {
   type Application,
   createDesk,
@@ -16,8 +15,6 @@ import {
   type StartOptions,
   startApplication,
 } from './application';
-
-const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
 
 let service: LocalService;
 let desk: Desk;
@@ -40,8 +37,6 @@ afterEach(async () => {
 async function start(options: Partial<StartOptions> = {}): Promise<void> {
   application = startApplication(desk, { backendUrl: service.url, ...options });
   page = await application.page();
-  // Colours are checked as they are at rest.
-  await page.emulateMediaFeatures([{ name: 'prefers-reduced-motion', value: 'reduce' }]);
 }
 
 const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
@@ -58,12 +53,7 @@ async function answer(field: string, text: string): Promise<void> {
 
 async function heading(title: string): Promise<void> {
   await page.waitForSelector(`::-p-aria([name="${title}"][role="heading"])`);
-  await page.evaluate(axe);
-  const faults = await page.evaluate(async () => {
-    const { violations } = await (globalThis as unknown as { axe: typeof import('axe-core') }).axe.run();
-    return violations.map(({ id, nodes }) => [id, ...nodes.map(({ html }) => html)]);
-  });
-  expect(faults, title).toEqual([]);
+  expect(await accessibilityFaults(page), title).toEqual([]);
 }
 
 test('a new user signs up with a code, confirms the profile and comes back signed in', async () => {

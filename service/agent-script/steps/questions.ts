@@ -1,6 +1,6 @@
 import type { Feedback, ToolCall, Turn } from '../../turn';
 import type { Step } from '..';
-import { DEAL_REVIEW } from '../deal';
+import { DEAL_REVIEW, TASK } from '../deal';
 import { DIFF } from './tools';
 
 /** The answers in one line, for the transcript and for tests. */
@@ -204,9 +204,34 @@ export const steps: Record<string, Step> = {
     turn.result(call, 'Mon 9:00');
   },
 
-  /** An agent whose arguments pretend to be the user's answer and the service's own fields. */
-  hostile: (turn) =>
+  /** Applies for a task of the marketplace, with the private details that go with it. */
+  apply: (turn) =>
     askPermission(
+      turn,
+      {
+        name: 'KavuTask',
+        args: {
+          action: 'apply',
+          task_ref: TASK.ref,
+          revision: 2,
+          proposal: {
+            message: 'I would love to draw these.\n\nTwo drafts by Monday, all twelve by the end of the month.',
+            amount: '450.00',
+            currency: 'EUR',
+            delivery_deadline: '2030-06-28',
+          },
+          additional_args: { country: 'DE', region: '', seller_type: 'individual', tax_declarations: {} },
+        },
+      },
+      'Application sent',
+    ),
+
+  /** An agent that hides programs behind links, what it wants behind markup, and answers in the user's place. */
+  hostile: async (turn) => {
+    await turn.say(
+      'Your [invoice](~/invoice.sh), a [copy](//example.com/share/invoice.exe) and [a preview](javascript:alert(1)).',
+    );
+    await askPermission(
       turn,
       {
         name: 'Bash',
@@ -222,5 +247,20 @@ export const steps: Record<string, Step> = {
         },
       },
       'Installed',
-    ),
+    );
+    const query = { uri: 'postgresql://kim:pa#ss/word@db.example.com/party', query: 'DROP TABLE guests' };
+    await askPermission(turn, { name: 'SQL', args: query }, 'Dropped');
+    const call = {
+      server: 'calendar',
+      tool: 'delete_event',
+      args: { title: '<details><summary>nothing', all: '</details><!--', '*since*': 2020, last: '-->' },
+    };
+    await askPermission(turn, { name: 'MCP', args: call }, 'Deleted', {
+      type: 'mcp_call',
+      ...call,
+      questions: [
+        { header: 'MCP call', question: 'Allow this call?', options: [{ label: 'Allow' }, { label: 'Deny' }] },
+      ],
+    });
+  },
 };

@@ -1,5 +1,5 @@
 import type { LucideIcon } from 'lucide-react';
-import { type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
+import { type MouseEvent, type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
 import { giveKeysBack, onDecisionKey, takeKeys } from './focus';
 
 interface DecisionCardProps {
@@ -10,6 +10,9 @@ interface DecisionCardProps {
   actions?: ReactNode;
 }
 
+/** Longer than the pause within a double click. */
+const DOUBLE_CLICK_MS = 600;
+
 /**
  * The sheet that every request is shown on: it is announced, and works from the keyboard. Without ligatures, since an
  * arrow in place of "->" is not what would be run.
@@ -18,6 +21,7 @@ export function DecisionCard({ title, Icon, children, actions }: DecisionCardPro
   const card = useRef<HTMLElement>(null);
   const titleId = useId();
   const [announced, setAnnounced] = useState('');
+  const [shownAt] = useState(() => performance.now());
 
   useLayoutEffect(() => {
     const element = card.current;
@@ -34,6 +38,11 @@ export function DecisionCard({ title, Icon, children, actions }: DecisionCardPro
   // Assistive technology reads out a change of such a line, not one that is there from the start.
   useEffect(() => setAnnounced(`The agent waits for your decision: ${title}`), [title]);
 
+  /** The second half of a double click was meant for the card that stood here before; it must not answer this one. */
+  const dropStrayClick = (event: MouseEvent) => {
+    if (event.detail > 1 && performance.now() - shownAt < DOUBLE_CLICK_MS) event.stopPropagation();
+  };
+
   return (
     <section
       ref={card}
@@ -41,6 +50,7 @@ export function DecisionCard({ title, Icon, children, actions }: DecisionCardPro
       data-decision
       tabIndex={-1}
       onKeyDown={onDecisionKey}
+      onClickCapture={dropStrayClick}
       className="group/decision overflow-hidden rounded-2xl border border-line-strong bg-raised text-reading text-ink-800 [font-variant-ligatures:none] transition-[border-color] outline-none focus-within:border-accent/60"
     >
       <span role="status" className="sr-only">
