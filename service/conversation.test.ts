@@ -169,7 +169,7 @@ describe('a question', () => {
     ['a refusal', { answers: [{ header: 'Action', label: 'Deny', message: 'User denied' }] }],
     ['a cancel', { cancel: true }],
   ])('takes %s for a no', async (_, feedback) => {
-    const { threadId, interrupt } = await ask('#hostile');
+    const { threadId, interrupt } = await ask('#permission');
     await client.answer(threadId, interrupt.id, feedback);
     await service.control.settled(threadId);
     const result = service.control.transcript(threadId).find(({ type }) => type === 'tool_call_result');
