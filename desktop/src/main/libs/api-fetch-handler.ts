@@ -7,8 +7,11 @@ import { reportDiagnostic } from './diagnostics';
 
 export async function handleApiFetch(request: ApiFetchRequest): Promise<ApiFetchResponse> {
   try {
-    let response = await send(request);
-    if (response.status === 401 && (await refreshSessionAfterUnauthorized())) response = await send(request);
+    const authorization = await getAuthHeader();
+    let response = await send(request, authorization);
+    if (response.status === 401 && (await refreshSessionAfterUnauthorized(authorization))) {
+      response = await send(request, await getAuthHeader());
+    }
     if (!response.ok) reportDiagnostic('api_request_failed', { status: response.status });
     return await toAnswer(response);
   } catch (error) {
@@ -17,10 +20,13 @@ export async function handleApiFetch(request: ApiFetchRequest): Promise<ApiFetch
   }
 }
 
-async function send({ path, method, headers, body }: ApiFetchRequest): Promise<Response> {
+async function send(
+  { path, method, headers, body }: ApiFetchRequest,
+  authorization: { Authorization: string },
+): Promise<Response> {
   // Header names know no case: what the page sends can add to our own headers, never replace or join them.
   const sent = new Headers(headers);
-  const own = { ...(await getAuthHeader()), ...deviceHeaders() };
+  const own = { ...authorization, ...deviceHeaders() };
   for (const [name, value] of Object.entries(own)) sent.set(name, value);
   return patientFetch(backendUrl(path), { method: method || 'GET', headers: Object.fromEntries(sent), body });
 }

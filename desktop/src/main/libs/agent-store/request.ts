@@ -15,7 +15,7 @@ export interface BackendFetchOptions {
 export async function backendFetch(apiPath: string, options: BackendFetchOptions = {}): Promise<Response> {
   const headers = { 'Content-Type': 'application/json', ...(await getAuthHeader()), ...options.headers };
   const reply = await patientFetch(backendUrl(apiPath), { ...options, headers });
-  renewSessionAfter(reply);
+  renewSessionAfter(reply, headers);
   return reply;
 }
 

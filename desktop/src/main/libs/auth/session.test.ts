@@ -157,6 +157,21 @@ test.each([
   expect(await auth.getToken()).toBe(fresh);
 });
 
+test('a refused token is exchanged once, and a new one that is refused as well not at once', async () => {
+  const [first, second] = [token('ann'), token('ann', 60, 2)];
+  await startSignedIn(first);
+  service.mockImplementation(async () => tokens(second));
+  const refused = (access: string) => auth.refreshSessionAfterUnauthorized({ Authorization: `Bearer ${access}` });
+  expect(await refused(first)).toBe(second);
+  expect(await refused(first)).toBe(second);
+  expect(await refused(second)).toBeNull();
+  expect(await refused(token('bob'))).toBeNull();
+  expect(service).toHaveBeenCalledOnce();
+  vi.advanceTimersByTime(30_000);
+  expect(await refused(second)).toBe(second);
+  expect(service).toHaveBeenCalledTimes(2);
+});
+
 test("another user's tokens never come of a refresh", async () => {
   await startSignedIn(token('ann', -1));
   service.mockImplementation(async () => tokens(token('bob')));

@@ -147,9 +147,27 @@ export async function initAuth(): Promise<void> {
   }
 }
 
-/** For a request that was answered 401 although its token had not expired. */
-export async function refreshSessionAfterUnauthorized(): Promise<string | null> {
-  return isIdentityCleanupPending() ? null : startRefresh();
+/** What the last refresh after a refusal has brought. */
+let renewed = { token: '', at: 0 };
+
+/**
+ * For a request that was answered 401 although its token had not expired; `refused` is the header that it carried,
+ * by default the present one.
+ * Gives the token to go on with, or null when there is none. An answer that comes late does not spend the next token,
+ * and one that is refused as soon as it has been given out is not exchanged again at once: each new token makes
+ * requests of its own, and where one of them is always refused that would never end.
+ */
+export async function refreshSessionAfterUnauthorized(refused?: Record<string, string>): Promise<string | null> {
+  const { accessToken } = await loadAuthState();
+  if (!accessToken || isIdentityCleanupPending()) return null;
+  const refusedToken = refused ? refused.Authorization?.replace(/^Bearer /, '') : accessToken;
+  if (refusedToken !== accessToken && isTokenValid(accessToken)) {
+    return userOf(refusedToken) === userOf(accessToken) ? accessToken : null;
+  }
+  if (accessToken === renewed.token && Date.now() - renewed.at < MIN_REFRESH_DELAY_MS) return null;
+  const token = await startRefresh();
+  if (token) renewed = { token, at: Date.now() };
+  return token;
 }
 
 function startRefresh(): Promise<string | null> {

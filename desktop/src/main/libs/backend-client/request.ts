@@ -120,7 +120,7 @@ export async function backendFetch(path: string, options: BackendRequestOptions 
     body: body === undefined ? undefined : JSON.stringify(body),
     signal: limited(options.signal, options.timeoutMs),
   });
-  renewSessionAfter(answer);
+  renewSessionAfter(answer, authorization);
   return answer;
 }
 
@@ -128,8 +128,9 @@ export async function backendFetch(path: string, options: BackendRequestOptions 
  * The service no longer knows a token that should still be good. The request has failed; the next one has a new
  * token, or the page says that the user is signed out.
  */
-export function renewSessionAfter({ status }: Response): void {
-  if (status === 401) inBackground(refreshSessionAfterUnauthorized(), '[auth] Cannot renew the session:', 'warn');
+export function renewSessionAfter({ status }: Response, refused: HeaderRecord): void {
+  if (status !== 401) return;
+  inBackground(refreshSessionAfterUnauthorized(refused), '[auth] Cannot renew the session:', 'warn');
 }
 
 /** The text of a failed answer: the service's own, else the fallback. */
