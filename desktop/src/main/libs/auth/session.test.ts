@@ -191,6 +191,20 @@ test('a token is refreshed before it ends, wherever the timer falls', async () =
   expect(service).toHaveBeenCalledOnce();
 });
 
+test('a clock that is hours ahead costs one refresh, not one after the other', async () => {
+  await startSignedIn(token('ann', -200));
+  const start = Date.now() / 1000 - 3 * 3600;
+  const fresh = `e30.${Buffer.from(JSON.stringify({ sub: 'ann', iat: start, exp: start + 3600 })).toString('base64url')}.s`;
+  service.mockImplementation(async () => tokens(fresh));
+  for (let minute = 0; minute < 50; minute += 1) {
+    expect(await auth.getToken()).toBe(fresh);
+    await vi.advanceTimersByTimeAsync(MINUTE);
+  }
+  expect(service).toHaveBeenCalledOnce();
+  await vi.advanceTimersByTimeAsync(10 * MINUTE);
+  expect(service).toHaveBeenCalledTimes(2);
+});
+
 test('a token of many weeks is not refreshed at once', async () => {
   await auth.setSession(token('ann', 60 * 24 * 40), 'refresh-1', 'login');
   await vi.advanceTimersByTimeAsync(60 * 24 * 30 * MINUTE);

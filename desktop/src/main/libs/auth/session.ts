@@ -23,7 +23,13 @@ import {
   isIdentityCleanupPending,
   nextGeneration,
 } from './identity-change';
-import { isTokenValid, parseTokenPayload, refreshDueAt, type TokenPayload } from './token-payload';
+import {
+  isTokenValid,
+  MIN_REFRESH_DELAY_MS,
+  parseTokenPayload,
+  refreshDueAt,
+  type TokenPayload,
+} from './token-payload';
 
 export type AuthStateChangeEvent =
   | { type: 'session-updated'; reason: SessionReason; accessToken: string }
@@ -31,7 +37,6 @@ export type AuthStateChangeEvent =
 export type SessionReason = 'set' | 'login' | 'refresh';
 export type ClearReason = 'logout' | 'refresh_failed';
 
-const MIN_REFRESH_DELAY_MS = 30_000;
 const REFRESH_TIMEOUT_MS = 10_000;
 /** Longer timers would fire at once. */
 const MAX_TIMER_MS = 2 ** 31 - 1;
@@ -52,6 +57,8 @@ let cachedAuthState: AuthState | null = null;
 let authStateLoad: Promise<AuthState> | null = null;
 let refreshInFlight: Promise<string | null> | null = null;
 let refreshTimer: NodeJS.Timeout | undefined;
+/** The token of the last refresh, and when it came. */
+let refreshed = { token: '', at: 0 };
 const authStateListeners = new Set<(event: AuthStateChangeEvent) => void>();
 
 export function onAuthStateChange(listener: (event: AuthStateChangeEvent) => void): () => void {
@@ -83,13 +90,16 @@ async function loadAuthState(): Promise<AuthState> {
   return cachedAuthState;
 }
 
+const receivedAt = (token: string): number | undefined => (token === refreshed.token ? refreshed.at : undefined);
+const isValid = (token: string): boolean => isTokenValid(token, receivedAt(token));
+
 /** A valid access token, or null when nobody is signed in. Fails when a refresh is needed and the service cannot be reached. */
 export async function getToken(): Promise<string | null> {
   if (isIdentityCleanupPending()) return null;
-  if (cachedToken && isTokenValid(cachedToken)) return cachedToken;
+  if (cachedToken && isValid(cachedToken)) return cachedToken;
   const { accessToken } = await loadAuthState();
   if (!accessToken || isIdentityCleanupPending()) return null;
-  if (!isTokenValid(accessToken)) return startRefresh();
+  if (!isValid(accessToken)) return startRefresh();
   cachedToken = accessToken;
   scheduleProactiveRefresh(accessToken);
   return accessToken;
@@ -147,9 +157,6 @@ export async function initAuth(): Promise<void> {
   }
 }
 
-/** What the last refresh after a refusal has brought. */
-let renewed = { token: '', at: 0 };
-
 /**
  * For a request that was answered 401 although its token had not expired; `refused` is the header that it carried,
  * by default the present one.
@@ -161,13 +168,11 @@ export async function refreshSessionAfterUnauthorized(refused?: Record<string, s
   const { accessToken } = await loadAuthState();
   if (!accessToken || isIdentityCleanupPending()) return null;
   const refusedToken = refused ? refused.Authorization?.replace(/^Bearer /, '') : accessToken;
-  if (refusedToken !== accessToken && isTokenValid(accessToken)) {
+  if (refusedToken !== accessToken && isValid(accessToken)) {
     return userOf(refusedToken) === userOf(accessToken) ? accessToken : null;
   }
-  if (accessToken === renewed.token && Date.now() - renewed.at < MIN_REFRESH_DELAY_MS) return null;
-  const token = await startRefresh();
-  if (token) renewed = { token, at: Date.now() };
-  return token;
+  if (accessToken === refreshed.token && Date.now() - refreshed.at < MIN_REFRESH_DELAY_MS) return null;
+  return startRefresh();
 }
 
 function startRefresh(): Promise<string | null> {
@@ -185,6 +190,7 @@ async function refreshSession(): Promise<string | null> {
   try {
     const tokens = await requestRefresh(refreshToken);
     if (overtaken()) return null;
+    refreshed = { token: tokens.accessToken, at: Date.now() };
     const stored = await storeSession(tokens.accessToken, tokens.refreshToken, 'refresh');
     return stored && !overtaken() ? tokens.accessToken : null;
   } catch (error) {
@@ -237,11 +243,11 @@ function setRefreshTimer(delay: number, run: () => void): void {
 
 function scheduleProactiveRefresh(token: string): void {
   clearTimeout(refreshTimer);
-  const due = refreshDueAt(token);
+  const due = refreshDueAt(token, receivedAt(token));
   if (due === null) return;
   setRefreshTimer(Math.max(due - Date.now(), MIN_REFRESH_DELAY_MS), () => {
     // A timer may fire on the last valid moment or, capped, long before it.
-    if (isTokenValid(token)) return scheduleProactiveRefresh(token);
+    if (isValid(token)) return scheduleProactiveRefresh(token);
     getToken().catch((error) => {
       reportHandled(error, 'desktop/src/main/libs/auth/session:5');
       console.error('[auth] Proactive token refresh failed:', error);

@@ -39,4 +39,6 @@ test.each([
   ['with an end that is no number', { exp: 'tomorrow' }, false],
 ])('a token %s', (_, claims, valid) => {
   expect(isTokenValid(token({ sub: 'abc', ...claims }))).toBe(valid);
+  // The service has given it out just now: asking for another would bring the same.
+  expect(isTokenValid(token({ sub: 'abc', ...claims }), Date.now())).toBe(true);
 });

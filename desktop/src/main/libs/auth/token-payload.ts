@@ -17,6 +17,7 @@ export interface TokenPayload {
 
 /** A token this close to its end counts as expired, so that a request never leaves with one that dies on the way. */
 export const REFRESH_LEAD_MS = 300_000;
+export const MIN_REFRESH_DELAY_MS = 30_000;
 
 const TEXT_CLAIMS = ['sub', 'user_id', 'safe_user_id', 'client_id', 'session_id', 'email', 'iss'] as const;
 
@@ -53,14 +54,19 @@ function decodeClaims(token: string): Record<string, unknown> | null {
   }
 }
 
-/** When the token needs a refresh, in milliseconds since 1970; null without an end. */
-export function refreshDueAt(token: string): number | null {
-  const exp = parseTokenPayload(token)?.exp;
-  return exp === undefined ? null : exp * 1000 - REFRESH_LEAD_MS;
+/**
+ * When the token needs a refresh, in milliseconds since 1970; null without an end. `receivedAt` is when the service has
+ * given it out, where that is known. This computer's clock may be hours off, so the token's length of life counts
+ * then; and no token is exchanged for the next one as soon as it has come.
+ */
+export function refreshDueAt(token: string, receivedAt = Number.NEGATIVE_INFINITY): number | null {
+  const { exp, iat } = parseTokenPayload(token) ?? {};
+  if (exp === undefined) return null;
+  const life = typeof iat === 'number' ? (exp - iat) * 1000 - REFRESH_LEAD_MS : 0;
+  return Math.max(exp * 1000 - REFRESH_LEAD_MS, receivedAt + Math.max(life, MIN_REFRESH_DELAY_MS));
 }
 
-/** A token that cannot be decoded or names no end counts as expired. */
-export function isTokenValid(token: string): boolean {
-  const due = refreshDueAt(token);
-  return due !== null && Date.now() <= due;
+/** A token that cannot be decoded or names no end counts as expired, unless it has only just come. */
+export function isTokenValid(token: string, receivedAt = Number.NEGATIVE_INFINITY): boolean {
+  return Date.now() <= (refreshDueAt(token, receivedAt) ?? receivedAt + MIN_REFRESH_DELAY_MS);
 }
