@@ -39,7 +39,7 @@ export function createControl(service: Service, door: Pick<ServiceControl, 'goDo
     for (let count = 1; count <= messages; count++) {
       if (count % 2) {
         log.beginRun();
-        log.append('user_message', { content: `Prompt ${count}`, resources: [], channel: 'kavu', author_role: 'self' });
+        log.append('user_message', { content: `Prompt ${count}`, resources: [], author_role: 'self' });
       } else log.append('assistant_message', { content: `Answer ${count}`, finish_reason: 'stop' });
     }
     return thread.id;

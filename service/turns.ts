@@ -214,7 +214,6 @@ export class Turns {
       content: prompt.content,
       resources: prompt.resources,
       queue_item_id: prompt.id,
-      channel: 'kavu',
       author_role: 'self',
     });
     return true;

@@ -104,7 +104,7 @@ test('a window that is taller than a page of messages loads the next one by itse
   service.control.seedThread(userId, { title: 'Short lines', messages: 120 });
   await page.setViewport({ width: 900, height: 6000 });
   await signIn(page, service, email);
-  await shows(talk.transcript).toMatch(/^You via KavuPrompt 1\n/);
+  await shows(talk.transcript).toMatch(/^Prompt 1\n/);
 });
 
 test('older messages come in front of what is being read, which stays where it is', async () => {

@@ -88,7 +88,7 @@ test('one line is enough to begin, and everything is there again the next day', 
   await page.focus('section[aria-label="Transcript"]');
   await expect
     .poll(() => page.keyboard.press('Home').then(talk.transcript), { timeout: 15_000 })
-    .toMatch(/^You via KavuPrompt 1\n/);
+    .toMatch(/^Prompt 1\n/);
   await open('Find a name for the boat');
   await shows(talk.transcript).toBe(before);
   await page.waitForSelector('::-p-aria([name="Change permission mode: Ask Permission"])');

@@ -5,6 +5,7 @@ import { text } from 'node:stream/consumers';
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type LocalService, startService } from '../service';
+import { accessibilityFaults } from './accessibility';
 import { type Application, createDesk, type Desk, signIn, startApplication } from './application';
 
 /** What the application asked the system for. */
@@ -105,4 +106,53 @@ test('a long conversation is read upwards to its beginning without a jump', asyn
     return found;
   });
   expect(jumps).toEqual([]);
+});
+
+const EVERY_KIND = `# One
+**strong** *calm* ~~gone~~ \`code\` <kbd>K</kbd> [file](notes.md) \`/srv/notes.md\` ![a boat](https://127.0.0.1/boat.png)
+## Two
+### Three
+- [x] done
+- [ ] to do
+
+> said
+
+1. first
+   - inner
+
+<details><summary>More</summary>inside</details>
+
+|a|b|
+|-|-:|
+|1|2|
+
+\`\`\`ts
+// greets
+const hello = (name: string) => 42 + /x/.exec('a')!.length;
+\`\`\`
+
+\`\`\`diff
+- old
++ new
+\`\`\``;
+
+test('everyone can read all that a conversation holds', async () => {
+  const { control } = service;
+  const { email, userId } = control.createAccount();
+  const id = control.seedThread(userId, { title: 'All kinds' });
+  const prompts = [
+    `#repeat ${EVERY_KIND}`,
+    '#think #tools #nested #visitor #offer #delivery',
+    '#error-always',
+    '#error-always:429',
+  ];
+  for (const prompt of prompts) {
+    control.prompt(userId, id, prompt);
+    await control.settled(id);
+  }
+  await signIn(page, service, email);
+  await page.setViewport({ width: 1200, height: 3200 });
+  await page.locator('::-p-text(Show details)').click();
+  await page.mouse.move(0, 0);
+  expect(await accessibilityFaults(page)).toEqual([]);
 });

@@ -38,6 +38,9 @@ export const steps: Record<string, Step> = {
 
   markdown: (turn) => turn.say(MARKDOWN),
 
+  /** Says what follows the word. */
+  repeat: (turn) => turn.say(turn.prompt.content.split('#repeat')[1]!.trim()),
+
   think: (turn) =>
     turn.think(
       'The question has two sides. First what is asked for, then what would really help. The second one matters more, so I will begin there.',

@@ -8,7 +8,8 @@ export const steps: Record<string, Step> = {
     turn.fail('The model did not answer in time.');
   },
 
-  'error-always': (turn) => turn.fail('The model is not available.', { code: 'model_unavailable' }),
+  /** `#error-always:429` fails with that text. */
+  'error-always': (turn, text = 'The model is not available.') => turn.fail(text, { code: 'model_unavailable' }),
 
   /** An error that is announced but is no part of the conversation. */
   notice: (turn) => {

@@ -1,5 +1,6 @@
-import { memo, useMemo } from 'react';
+import { memo, type ReactNode, useMemo } from 'react';
 import Markdown from 'react-markdown';
+import { reportHandled } from '../../../shared/report-handled';
 import { mergeClassNames } from '../shared/mergeClassNames';
 import { elements } from './markdown/elements';
 import './markdown/markdown.css';
@@ -42,10 +43,16 @@ const ADDRESS = /https?:|www\./i;
 const Block = memo(function Block({ source, continues }: MarkdownBlock) {
   const line = source.trim();
   if (PLAIN.test(line) && !ADDRESS.test(line)) return <p>{line}</p>;
-  const content = (
-    <Markdown {...pipelineFor(source)} components={elements}>
-      {source}
-    </Markdown>
-  );
+  const content = read(source);
   return continues ? <div className={`piece continues-${continues}`}>{content}</div> : content;
 });
+
+/** Text that nests too deep to be read is shown as it came; a single one must not take the page down. */
+function read(source: string): ReactNode {
+  try {
+    return Markdown({ ...pipelineFor(source), components: elements, children: source });
+  } catch (error) {
+    reportHandled(error, 'desktop/src/ui/components/viewer/MarkdownContent:1');
+    return <p className="whitespace-pre-wrap">{source}</p>;
+  }
+}

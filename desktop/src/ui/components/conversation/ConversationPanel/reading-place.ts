@@ -5,52 +5,39 @@ interface ReadingPlace {
 }
 
 const STEP_PX = 12;
-/** Rows that have come in front get their real heights within a few frames. */
-const SETTLING_MS = 400;
 
 /**
- * Keeps what is being read where it is while an older page comes in front of it. The browser's own anchoring does so
- * at all other times, but not at the very top, nor when rows get their heights in the same frame as their place.
+ * Keeps what is being read where it is while an older page comes in front of it. At all other times the browser's own
+ * anchoring does so; at the very top it does nothing.
  */
 export class ReadingPlaceHolder {
   private place: ReadingPlace | null = null;
-  private settling: ReturnType<typeof setTimeout> | undefined;
 
   constructor(private readonly scroller: () => HTMLElement | null) {}
 
   /** An older page is on its way. */
   begin(): void {
-    this.release();
+    const view = this.scroller();
+    if (!view) return;
     // Both together would move the view twice.
-    this.scroller()?.style.setProperty('overflow-anchor', 'none');
-    this.place = this.find();
-  }
-
-  /** It has come, or won't. */
-  end(): void {
-    if (!this.place || this.settling) return;
-    this.follow();
-    this.settling = setTimeout(() => this.release(), SETTLING_MS);
+    view.style.overflowAnchor = 'none';
+    this.place = readingPlace(view);
   }
 
   /** After each scroll of the reader and each change of height. */
-  readonly follow = (): void => {
+  follow(): void {
     const view = this.scroller();
     if (!this.place || !view) return;
     followGrowth(view, this.place);
-    this.place = this.find();
-  };
-
-  release(): void {
-    clearTimeout(this.settling);
-    this.settling = undefined;
-    this.place = null;
-    this.scroller()?.style.removeProperty('overflow-anchor');
+    this.place = readingPlace(view);
   }
 
-  private find(): ReadingPlace | null {
-    const view = this.scroller();
-    return view && readingPlace(view);
+  /** The page has come, or won't. */
+  end(): void {
+    if (!this.place) return;
+    this.follow();
+    this.place = null;
+    this.scroller()?.style.removeProperty('overflow-anchor');
   }
 }
 

@@ -55,7 +55,6 @@ export function useTranscriptScroll(input: TranscriptScrollInput) {
     return () => {
       observer.disconnect();
       scroll.dispose();
-      place.release();
     };
   }, [scroll, place, scroller, content, fillView]);
 

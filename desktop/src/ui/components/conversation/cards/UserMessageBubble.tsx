@@ -44,7 +44,7 @@ export function UserMessageBubble({ event }: { event: UserMessageEvent }) {
           <CollapsibleText
             text={text}
             className="wrap-anywhere whitespace-pre-wrap"
-            buttonClassName={isInbound ? undefined : 'text-white/80 hover:text-white'}
+            buttonClassName={isInbound ? undefined : 'text-white hover:text-white hover:underline'}
           />
         )}
         {offer && <TaskOfferCard key={offer.taskRef} card={offer} />}

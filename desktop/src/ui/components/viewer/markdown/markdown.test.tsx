@@ -138,3 +138,8 @@ test('links to local files of every system are kept; an absent text draws nothin
   expect([undefined, null, ''].map((text) => draw({ text }))).toEqual(['', '', '']);
   expect(draw({ text: 42 })).toContain('<p>42</p>');
 });
+
+test('what nests too deep to be read is shown as it came', () =>
+  expect(draw({ text: `Before\n\n${'<div>'.repeat(5000)}` })).toMatch(
+    /<p>Before<\/p><p [^>]*>(&lt;div&gt;){5000}<\/p>/,
+  ));

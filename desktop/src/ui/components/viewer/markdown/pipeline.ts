@@ -16,7 +16,8 @@ const allowed: typeof defaultSchema = {
 // Made once: it sets up every language that it knows.
 const highlight = rehypeHighlight();
 
-const clean: Options['rehypePlugins'] = [[rehypeSanitize, allowed], () => highlight];
+const clean: Options['rehypePlugins'] = [[rehypeSanitize, allowed]];
+const coloured: Options['rehypePlugins'] = [...clean, () => highlight];
 
 const options = (rehypePlugins: Options['rehypePlugins']): Options => ({
   remarkPlugins: [remarkGfm],
@@ -26,8 +27,15 @@ const options = (rehypePlugins: Options['rehypePlugins']): Options => ({
 });
 
 /** Raw HTML becomes elements, these are cleaned, and only then does highlighting add its own. */
-const withHtml = options([rehypeRaw, ...clean]);
-const withoutHtml = options(clean);
+const withHtml = options([rehypeRaw, ...coloured]);
+const withoutHtml = options(coloured);
+const plain = options(clean);
 
-/** How a text is read. The step for raw HTML takes long and is left out where there can't be any. */
-export const pipelineFor = (source: string): Options => (source.includes('<') ? withHtml : withoutHtml);
+/** Long code comes in pieces; a longer one is a single line of data, which no colours make readable. */
+const LONGEST_COLOURED = 30_000;
+
+/** How a text is read. The steps that take long are left out where they would do nothing. */
+export function pipelineFor(source: string): Options {
+  if (source.length > LONGEST_COLOURED && /^ {0,3}(```|~~~)/.test(source)) return plain;
+  return source.includes('<') ? withHtml : withoutHtml;
+}
