@@ -1,5 +1,6 @@
 import type { LucideIcon } from 'lucide-react';
 import { type MouseEvent, type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
+import { mergeClassNames } from '../../shared/mergeClassNames';
 import { giveKeysBack, onDecisionKey, takeKeys } from './focus';
 
 interface DecisionCardProps {
@@ -12,6 +13,12 @@ interface DecisionCardProps {
 
 /** Longer than the pause within a double click. */
 const DOUBLE_CLICK_MS = 600;
+
+/**
+ * What a long request is about stays in sight down to its answers; a title that an agent made long must not cover
+ * the request itself.
+ */
+const STICKY_TITLE_LENGTH = 100;
 
 /**
  * The sheet that every request is shown on: it is announced, and works from the keyboard. Without ligatures, since an
@@ -51,13 +58,20 @@ export function DecisionCard({ title, Icon, children, actions }: DecisionCardPro
       tabIndex={-1}
       onKeyDown={onDecisionKey}
       onClickCapture={dropStrayClick}
-      className="group/decision overflow-hidden rounded-2xl border border-line-strong bg-raised text-reading text-ink-800 [font-variant-ligatures:none] transition-[border-color] outline-none focus-within:border-accent/60"
+      className="group/decision overflow-clip rounded-2xl border border-line-strong bg-raised text-reading text-ink-800 [font-variant-ligatures:none] transition-[border-color] outline-none focus-within:border-accent/60"
     >
       <span role="status" className="sr-only">
         {announced}
       </span>
       <div className="flex flex-col gap-3 px-4 pt-3.5 pb-4">
-        <p id={titleId} className="flex items-start gap-2 font-medium wrap-anywhere text-ink-900">
+        <p
+          id={titleId}
+          className={mergeClassNames(
+            '-mx-4 -mt-3.5 -mb-2 flex items-start gap-2 bg-raised px-4 pt-3.5 pb-2 font-medium wrap-anywhere text-ink-900',
+            title.length <= STICKY_TITLE_LENGTH &&
+              'sticky top-0 z-1 after:absolute after:inset-x-0 after:top-full after:h-2 after:bg-linear-to-b after:from-raised',
+          )}
+        >
           <Icon size={16} strokeWidth={1.75} className="mt-[3px] shrink-0 text-accent" aria-hidden="true" />
           {title}
         </p>
