@@ -52,10 +52,11 @@ function openerOf(
 }
 
 async function openContract(conversationId: string, contractRef: string): Promise<void> {
-  const { ref, filename, content } = await apiJson<{ ref: string; filename?: string; content: string }>(
+  const { ref, filename, content } = await apiJson<Partial<Record<'ref' | 'filename' | 'content', string>>>(
     `/api/a2a/conversations/${encodeURIComponent(conversationId)}/contract?ref=${encodeURIComponent(contractRef)}`,
   );
-  usePanelStore.getState().openContent(ref, filename || 'Contract terms', content, 'text/markdown');
+  if (!isText(content)) throw new Error('The contract is invalid.');
+  usePanelStore.getState().openContent(ref || contractRef, filename || 'Contract terms', content, 'text/markdown');
 }
 
 const Caption = ({ children }: { children: ReactNode }) => <p className="text-base text-ink-500">{children}</p>;

@@ -8,7 +8,7 @@ import { DecisionCard } from './DecisionCard';
 import type { DecisionPanelProps } from './DecisionPanel';
 import { DecisionText } from './DecisionText';
 import type { PermissionQuestion } from './questions';
-import { stripEditFilePreamble, unwrapCodeFences } from './texts';
+import { showHiddenCharacters, stripEditFilePreamble, unwrapCodeFences } from './texts';
 
 interface FileEditCardProps extends DecisionPanelProps {
   path: string;
@@ -17,7 +17,8 @@ interface FileEditCardProps extends DecisionPanelProps {
 }
 
 /** The change of one file, before it is made. */
-export function FileEditCard({ request, path, unifiedDiff, question, onSubmit }: FileEditCardProps) {
+export function FileEditCard({ request, question, onSubmit, ...edit }: FileEditCardProps) {
+  const [path, unifiedDiff] = [edit.path, edit.unifiedDiff].map(showHiddenCharacters) as [string, string];
   const { header, options = [] } = question ?? {};
   const answer = (label: string) => {
     const given = { header: header ?? 'Action', label };

@@ -49,6 +49,10 @@ test("an agent's arguments choose no card, hide nothing and show no password", (
   });
   expect(asked.text).toContain('ls *a* <!-- ; rm b -->');
 
+  const edit = { type: 'file_edit', path: 'a\u202egnp.sh', unified_diff: '+x = 1 /*\u2066*/' };
+  expect(card('Edit', edit).text).toContain('a\\u202egnp.sh');
+  expect(card('Edit', edit).text).toContain('/*\\u2066*/');
+
   const args = { 'a_b*c*': '<details>x", day: "1', at: 'https://kim:secret@host' };
   const call = card('MCP', {
     type: 'mcp_call',
