@@ -200,6 +200,22 @@ test('a decision is made from the keyboard, and never by what was meant for the 
   await answer();
 });
 
+test('the next question comes into sight after a long one, and a refused answer can be given again', async () => {
+  const { control } = service;
+  await page.setViewport({ width: 900, height: 600 });
+  control.fail({ path: '/api/chat/respond', delayMs: 300 });
+  await asks('#deal #permission');
+  await press('Accept offer');
+  const tool = await page.waitForSelector('[data-decision] ::-p-text(Claude wants to use: Bash)');
+  await expect.poll(() => tool!.isIntersectingViewport({ threshold: 0.9 })).toBe(true);
+
+  control.fail({ path: '/api/chat/respond', status: 500, body: { detail: 'Try later' } });
+  await press('Allow');
+  await page.waitForSelector('[role="alert"] ::-p-text(Try later)');
+  await press('Allow');
+  expect(await answer()).toEqual(allowed('Action', 'Allow'));
+});
+
 test('a question of another session waits there, through a restart too, until it is answered or passed over', async () => {
   const other = randomUUID();
   await page.focus(composer);

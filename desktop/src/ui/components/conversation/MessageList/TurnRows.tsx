@@ -36,9 +36,12 @@ export function TurnRows({ isCurrent, isRunning, scrollContainerRef, children }:
     };
     measureFloor();
     const stopFloor = onResize(scroller, measureFloor);
-    const stopContent =
-      isRunning &&
-      onResize(content.current, (height) => apply({ largest: Math.max(heights.current.largest, Math.ceil(height)) }));
+    const remember = (height: number) => {
+      // A question goes with its answer. Were its room kept, what follows would stand above the view.
+      if (turn.querySelector('[data-decision]')) return;
+      apply({ largest: Math.max(heights.current.largest, Math.ceil(height)) });
+    };
+    const stopContent = isRunning && onResize(content.current, remember);
     return () => {
       stopFloor();
       if (stopContent) stopContent();

@@ -2,9 +2,11 @@
  * One request of a waiting agent, with the ways to answer it. Which card shows it follows from the fields that the
  * service wrote; what the agent itself put among its arguments is shown, but decides nothing.
  */
+import { useState } from 'react';
 import { taskApplyAdditionalArgs } from '../../../../shared/task-apply-call';
 import type { PermissionRequest, PermissionResult } from '../../../../shared/types';
 import { isPlainObject, isText } from '../../../../shared/values';
+import { useAppStore } from '../../../store/useAppStore';
 import { DealPermissionCard } from '../../DealPermissionCard';
 import { parseDealProposal } from '../../DealPermissionCard/deal-proposal';
 import { meansWhatItSays, parseDealPermissionPayload } from '../../DealPermissionCard/deal-review';
@@ -24,8 +26,23 @@ export interface DecisionPanelProps {
   onSubmit: (result: PermissionResult) => void;
 }
 
-/** What the user has chosen belongs to one request. */
-export const DecisionPanel = (props: DecisionPanelProps) => <Decision key={props.request.toolUseId} {...props} />;
+/** Fades while an answer is on its way; a failed one can be given again. */
+export function DecisionPanel({ request, onSubmit }: DecisionPanelProps) {
+  const { toolUseId } = request;
+  const [answeredId, setAnsweredId] = useState<string>();
+  const isRunning = useAppStore(({ sessions, activeSessionId: id }) => id && sessions[id]?.status === 'running');
+  const isSending = isRunning && answeredId === toolUseId;
+  const submit = (result: PermissionResult) => {
+    setAnsweredId(toolUseId);
+    onSubmit(result);
+  };
+  return (
+    <div aria-busy={isSending || undefined} className="transition-opacity aria-busy:opacity-50 aria-busy:delay-150">
+      {/* What the user has chosen belongs to one request. */}
+      <Decision key={toolUseId} request={request} onSubmit={submit} />
+    </div>
+  );
+}
 
 function Decision({ request, onSubmit }: DecisionPanelProps) {
   const { toolName, input = {} } = request;
