@@ -1,16 +1,24 @@
-/** What the user reads of a failure. The platform's own word for a request that nobody answered is none of it. */
-const NO_ANSWER = 'fetch failed';
+/** What the user reads of a failure. The platform's own words for a request that went wrong are none of it. */
+const NO_ANSWER = ['fetch failed', 'terminated', 'The operation was aborted due to timeout'];
 const UNREACHABLE = "We couldn't connect to Kavu. Check your connection and try again.";
+const UNREADABLE = 'Something other than Kavu has answered. Check your connection and try again.';
 
-/** `fallback` stands in for a failure without a text. */
-export function messageOf(error: unknown, fallback = ''): string {
-  const message = error instanceof Error ? error.message : String(error ?? '');
-  return message === NO_ANSWER ? UNREACHABLE : message || fallback;
+function plainWords(error: unknown): string | undefined {
+  // Networks that want a sign-in of their own answer every request with a page.
+  if (error instanceof SyntaxError) return UNREADABLE;
+  return NO_ANSWER.includes(error instanceof Error ? error.message : String(error)) ? UNREACHABLE : undefined;
 }
 
+/** `fallback` stands in for a failure without a text. */
+export const messageOf = (error: unknown, fallback = ''): string =>
+  plainWords(error) ?? ((error instanceof Error ? error.message : String(error ?? '')) || fallback);
+
 /** The same for a failure that was written down with its kind, as a failed turn's is. */
-export const failureText = (text: string): string => (text.endsWith(`: ${NO_ANSWER}`) ? UNREACHABLE : text);
+export const failureText = (text: string): string =>
+  NO_ANSWER.some((words) => text.endsWith(`: ${words}`)) ? UNREACHABLE : text;
 
 /** The failure as the page may show it. */
-export const readableError = (error: unknown): unknown =>
-  messageOf(error) === UNREACHABLE ? new Error(UNREACHABLE, { cause: error }) : error;
+export function readableError(error: unknown): unknown {
+  const text = plainWords(error);
+  return text ? new Error(text, { cause: error }) : error;
+}
