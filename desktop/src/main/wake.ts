@@ -1,4 +1,4 @@
-/** What may have gone stale while the computer slept or the window lay in the background is looked at again. */
+/** What may have gone stale while the computer slept, moved or showed another window is looked at again. */
 import { app } from '../platform';
 import { getToken, parseTokenPayload } from './libs/auth';
 import { dropOldConnections } from './libs/backend-client';
@@ -17,16 +17,21 @@ export function followResumeAndFocus(): void {
       '[power] Failed to run workspace reconciliation after resume:',
     );
     inBackground(reconnectBackgroundBridge(), '[power] Failed to signal background bridge after resume:');
-    if (currentSessionStore()) reopenUserStreams('resume');
-    dropOldConnections();
+    replaceConnections('resume');
     inBackground(
       runStaleRunningReconciliationNow('resume'),
       '[power] Failed to reconcile stale running sessions after resume:',
     );
   });
+  app.onNetworkLeft(() => replaceConnections('network left'));
   app.onWindowFocus(() =>
     inBackground(runStaleRunningReconciliationNow('focus'), '[stale-running] Failed to reconcile on focus:'),
   );
+}
+
+function replaceConnections(reason: string): void {
+  if (currentSessionStore()) reopenUserStreams(reason);
+  dropOldConnections();
 }
 
 async function reconnectBackgroundBridge(): Promise<void> {

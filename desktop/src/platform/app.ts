@@ -10,9 +10,10 @@ import {
   userDataFolder,
 } from './folders';
 import { onBeforeQuit, quit, quitOnSignals, quitRequested, quitting } from './life';
+import { watchNetwork } from './network';
 import { watchResume } from './resume';
 import { acquireInstanceLock, type InstanceLock } from './single-instance';
-import type { DesktopApp, Undo } from './types';
+import type { DesktopApp } from './types';
 import { registerUrlScheme } from './url-scheme';
 import { prepareBrowser } from './window-browser';
 import { windowFocused } from './window-focus';
@@ -59,7 +60,8 @@ export const app: DesktopApp = {
   quit,
   exit: (code) => process.exit(code),
   onWindowFocus: (listener) => windowFocused.add(listener),
-  onResume: (listener): Undo => watchResume(listener),
+  onResume: watchResume,
+  onNetworkLeft: watchNetwork,
   isDark,
   onAppearanceChange: (listener) => appearanceChanged.add(listener),
 };
