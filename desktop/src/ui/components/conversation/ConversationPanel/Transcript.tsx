@@ -1,4 +1,12 @@
-import { type KeyboardEvent, type PointerEvent, useCallback, useMemo, useRef, type WheelEvent } from 'react';
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  type PointerEvent,
+  useCallback,
+  useMemo,
+  useRef,
+  type WheelEvent,
+} from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import type { ClientEvent, PermissionResult, SessionMessage } from '../../../../shared/types';
 import { type PermissionRequest, useAppStore } from '../../../store/useAppStore';
@@ -16,6 +24,8 @@ interface TranscriptProps {
 
 const NO_MESSAGES: SessionMessage[] = [];
 const NO_REQUESTS: PermissionRequest[] = [];
+const isFold = (target: EventTarget) =>
+  target instanceof Element && target.closest('[aria-expanded], summary') !== null;
 const KEYS_UP = ['ArrowUp', 'PageUp', 'Home'];
 
 /** What was said and done in one session. Each session has its own, so that it opens at its newest message. */
@@ -63,6 +73,7 @@ export function Transcript({ sessionId, sendEvent }: TranscriptProps) {
       onScrollEnd={() => scroll.onScrollEnd()}
       onWheel={(event: WheelEvent) => event.deltaY < 0 && scroll.readerMoves()}
       onKeyDown={(event: KeyboardEvent) => KEYS_UP.includes(event.key) && scroll.readerMoves()}
+      onClick={(event: MouseEvent<HTMLElement>) => isFold(event.target) && scroll.readerUnfolds()}
       onPointerDown={(event: PointerEvent) => event.target === event.currentTarget && scroll.readerMoves()}
       className="relative min-h-0 flex-1 overflow-y-auto pb-9 outline-offset-[-2px]"
     >

@@ -86,6 +86,18 @@ test('a streaming answer keeps its end in view, but not against the reader', () 
   expect(area.toEnd).toBe(140);
 });
 
+test('what the reader unfolds stays in view', () => {
+  const unfold = (px: number) => {
+    scroll.readerUnfolds();
+    area.scrollHeight += px;
+    scroll.pinNow();
+    vi.advanceTimersByTime(1000);
+    scroll.pinNow();
+    return area.toEnd;
+  };
+  expect([unfold(80), unfold(500)]).toEqual([0, 500]);
+});
+
 test('a new message is glided to, the user’s own from wherever they are', () => {
   moveTo(2000);
   area.scrollHeight += 50;

@@ -51,6 +51,15 @@ export class TranscriptScroll {
     this.glideUntil = Number.NEGATIVE_INFINITY;
   }
 
+  /** They unfold something to read it there, so what it adds doesn't draw the view to its end. */
+  readerUnfolds(): void {
+    this.readerMoves();
+    requestAnimationFrame(() => {
+      const view = this.scroller();
+      if (view) this.pinned = distanceToEnd(view) <= BOTTOM_PIN_THRESHOLD_PX;
+    });
+  }
+
   /** True when the reader has come near the beginning of what is loaded. */
   onScroll(): boolean {
     const view = this.scroller();

@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react';
 
 /** What stays free above the turn, as a share of the view. */
 export const TURN_RUNWAY_GAP_RATIO = 0.2;
@@ -20,12 +20,15 @@ export function TurnRows({ isCurrent, isRunning, scrollContainerRef, children }:
   const container = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
   const heights = useRef({ floor: 0, largest: 0 });
+  const [isListDrawn, setListDrawn] = useState(false);
 
-  // The scroll area lies around the list, so its element is there only after the first drawing.
-  useEffect(() => {
+  // The room is there before the view glides to its end.
+  useLayoutEffect(() => {
     const scroller = scrollContainerRef.current;
     const turn = container.current;
-    if (!isCurrent || !scroller || !turn || !content.current) return;
+    if (!isCurrent || !turn || !content.current) return;
+    // The scroll area lies around the list, so its element is there only after the list's first drawing.
+    if (!scroller) return isListDrawn ? undefined : setListDrawn(true);
     const apply = (change: Partial<typeof heights.current>) => {
       const { floor, largest } = Object.assign(heights.current, change);
       turn.style.minHeight = Math.max(floor, largest) ? `${Math.max(floor, largest)}px` : '';
@@ -46,7 +49,7 @@ export function TurnRows({ isCurrent, isRunning, scrollContainerRef, children }:
       stopFloor();
       if (stopContent) stopContent();
     };
-  }, [isCurrent, isRunning, scrollContainerRef]);
+  }, [isCurrent, isRunning, isListDrawn, scrollContainerRef]);
 
   useLayoutEffect(() => {
     if (!isCurrent && container.current) container.current.style.minHeight = '';
