@@ -45,13 +45,11 @@ export const permissionResponse: ClientEventHandler<'permission.response'> = asy
 async function sendAnswer(
   store: SessionStore,
   session: LiveSession,
-  { toolUseId, eventId }: PendingPermission,
+  { toolUseId }: PendingPermission,
   feedback: InterruptFeedback,
   endSending: () => void,
 ): Promise<void> {
   const { id, title } = session;
-  // Without a marker of its own the stream goes on behind the question.
-  if (!session.lastEventId) store.updateSession(id, { lastEventId: eventId });
   emit(store, { type: 'session.status', payload: { sessionId: id, status: 'running', title } });
   const answer = await whileCurrent(store, sendInterruptFeedback(session.claudeSessionId || id, feedback, toolUseId));
   // Answered for good: neither a replay nor a sync raises it again.

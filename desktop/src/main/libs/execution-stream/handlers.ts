@@ -60,6 +60,7 @@ export interface ExecutionStreamCallbacks {
     authorRole?: string,
     resources?: PromptResource[],
     taskMetadata?: Record<string, unknown>,
+    seq?: number,
   ) => void;
   onToolCallProgress?: (toolCallId: string, content: string, eventId: string) => void;
   onPanelUpdate?: (tabs: PanelTab[], targetClientId?: string, selectTabId?: string) => void;
@@ -133,6 +134,7 @@ export function createSSEHandlers(callbacks: ExecutionStreamCallbacks): Executio
       'author_role',
       'resources',
       'task_metadata',
+      'seq',
     ),
     user_message_pending: fields(callbacks.onUserMessagePending, 'content', 'queue_item_id', 'resources'),
     assistant_message: passText('assistant_message'),

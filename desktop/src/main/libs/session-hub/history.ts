@@ -1,6 +1,6 @@
 import { DESKTOP_INITIAL_PAGE_SIZE } from '../../../shared/constants';
 import { fetchConversationPage } from '../backend-client';
-import { currentSessionStore, isFirstPromptUnderWay, whileCurrent } from '../session-runtime';
+import { currentSessionStore, isCurrentStore, isFirstPromptUnderWay, whileCurrent } from '../session-runtime';
 import type { SessionStore } from '../session-store';
 import { syncThreadFromServer } from '../startup-sync/thread-sync';
 import { broadcast } from './broadcast';
@@ -23,12 +23,20 @@ export async function sendFirstHistoryPage(
     sendLocalHistory(store, sessionId, []);
     return;
   }
-  const summary = await syncThreadFromServer(store, sessionId, { background, announce: false });
+  // The page that follows holds the news; without it they would be missing.
+  let tellNews: (() => void) | undefined;
+  const announce = (tell: () => void) => {
+    tellNews = tell;
+  };
+  const summary = await syncThreadFromServer(store, sessionId, { background, announce });
   if (!summary) {
     sendRefusedPrompt(store, sessionId);
     return;
   }
-  const page = await whileCurrent(store, fetchConversationPage(sessionId, undefined, limit));
+  const page = await whileCurrent(store, fetchConversationPage(sessionId, undefined, limit)).catch((error) => {
+    if (isCurrentStore(store)) tellNews?.();
+    throw error;
+  });
   const status = store.getSession(sessionId)?.status;
   if (!status) {
     broadcast({ type: 'session.deleted', payload: { sessionId } });

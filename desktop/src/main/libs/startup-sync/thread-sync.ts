@@ -31,8 +31,8 @@ import { resolveWorkspacePathForDisplay } from '../workspace-paths';
 export interface ThreadSyncOptions extends BackgroundOption {
   /** A summary that was fetched already, and the store's moment at which it was asked for. */
   known?: { summary: ConversationSummary; asOf: number };
-  /** False when the page is sent the history right after. */
-  announce?: boolean;
+  /** Decides when the page is told of the news, if at all; at once without it. */
+  announce?: (tell: () => void) => void;
   /** Gives an agent's folder on this machine; a sync of many threads reads the agents only once. */
   agentFolder?: (agentSlug: string) => Promise<string | undefined>;
 }
@@ -185,7 +185,10 @@ async function catchUpMessages(
   news: News,
   options: ThreadSyncOptions,
 ): Promise<void> {
-  const announces = options.announce !== false && isWindowReady();
+  const announceNews = (tell: () => void) => {
+    if (options.announce) options.announce(tell);
+    else if (isWindowReady()) tell();
+  };
   if (news.marker_found === false) {
     console.log(`[startup-sync] Marker not found for ${id}`);
     const page = news.has_more
@@ -197,7 +200,7 @@ async function catchUpMessages(
       store.replaceMessages(id, messages);
       store.updateSession(id, { lastEventId: news.last_event_id, lastSseEventId: undefined });
     });
-    if (announces) sendHistoryPage(store, id, store.getSession(id)?.status ?? 'idle', page);
+    announceNews(() => sendHistoryPage(store, id, store.getSession(id)?.status ?? 'idle', page));
     console.log(`[startup-sync] Reloaded latest page for ${id}: ${messages.length} messages`);
     return;
   }
@@ -211,7 +214,9 @@ async function catchUpMessages(
       store.updateSession(id, { lastEventId: news.last_event_id });
     }
   });
-  if (announces) for (const message of messages) announce(store, id, message);
+  announceNews(() => {
+    for (const message of messages) announce(store, id, message);
+  });
   console.log(`[startup-sync] Updated session ${id} with ${messages.length} messages`);
 }
 

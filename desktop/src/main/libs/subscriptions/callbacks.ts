@@ -57,10 +57,12 @@ const allCallbacks = (label: string): ExecutingSessionCallbacks => ({
     authorRole,
     resources,
     taskMetadata,
+    seq,
   ) => {
     const message: SessionMessage = {
       type: 'user_prompt',
       uuid: eventId,
+      eventSeq: Number.isFinite(seq) ? seq : undefined,
       prompt: content,
       queue_item_id: queueItemId || undefined,
       sender_name: senderName || undefined,

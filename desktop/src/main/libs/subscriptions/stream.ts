@@ -10,6 +10,8 @@ import {
 } from '../execution-stream';
 import { VALID_PERMISSION_MODES } from '../permission-mode';
 import { isSending } from '../session-runtime';
+import type { SessionUpdates } from '../session-store';
+import { syncThreadFromServer } from '../startup-sync/thread-sync';
 import { applyPermissionMode } from './permission-mode';
 import { clearSessionActivity, markSessionActivity, type Subscription } from './registry';
 import type { SubscriptionError } from './types';
@@ -42,6 +44,7 @@ export async function readStream(subscription: Subscription): Promise<StreamEnd>
     if (!persistent) await announceQueue(subscription, stream.signal);
     if (stream.signal.aborted) return closedHere();
     const session = subscription.fromStart ? undefined : store.getSession(sessionId);
+    const markers = createMarkers(subscription, Boolean(session?.lastEventId));
     console.log(
       `[startup-sync] Subscribing to ${persistent ? 'persistent' : 'executing'} ${sessionId} behind ${session?.lastSseEventId ?? session?.lastEventId ?? 'nothing'}`,
     );
@@ -56,19 +59,16 @@ export async function readStream(subscription: Subscription): Promise<StreamEnd>
       subscription.isCutOff = false;
       subscription.callbacks.onExecutionPhase?.(sessionId, null, 0);
     }
+    const caughtUp = markers.catchUp();
     const result = await processSSEStream(response, createHandlers(subscription, stream.signal), stream, {
-      onTrackedEventId: (lastEventId, lastSseEventId) => {
-        if (stream.signal.aborted) return;
-        subscription.fromStart = false;
-        store.updateSession(sessionId, { lastEventId, lastSseEventId }, { touchUpdatedAt: false });
-      },
+      onTrackedEventId: (lastEventId, lastSseEventId) => markers.save({ lastEventId, lastSseEventId }),
     });
     if (result.status === 'sync_required') return { kind: 'out of step' };
     if (stream.signal.aborted) return closedHere();
     if (result.status === 'error') return { kind: 'failed', message: result.error.message };
-    if (result.lastSseEventId) {
-      store.updateSession(sessionId, { lastSseEventId: result.lastSseEventId }, { touchUpdatedAt: false });
-    }
+    await caughtUp;
+    if (stream.signal.aborted) return closedHere();
+    if (result.lastSseEventId) markers.save({ lastSseEventId: result.lastSseEventId });
     if (result.status === 'completed') return { kind: 'closed' };
     return { kind: 'closed', error: { message: result.error.message, kind: 'backend', eventId: result.eventId } };
   } catch (error) {
@@ -80,12 +80,46 @@ export async function readStream(subscription: Subscription): Promise<StreamEnd>
   }
 }
 
-async function announceQueue({ sessionId, callbacks }: Subscription, signal: AbortSignal): Promise<void> {
+/**
+ * Keeps the place up to which the page has everything. A stream that begins without one tells of the newest execution
+ * alone: what came before it is fetched beside it, and until that is here no place is kept.
+ */
+function createMarkers(subscription: Subscription, isWhole: boolean) {
+  const { store, sessionId, stream } = subscription;
+  const { signal } = stream;
+  let unsaved: SessionUpdates = {};
+  const save = (markers: SessionUpdates) => {
+    if (signal.aborted) return;
+    if (!isWhole) {
+      unsaved = { ...unsaved, ...markers };
+      return;
+    }
+    subscription.fromStart = false;
+    store.updateSession(sessionId, markers, { touchUpdatedAt: false });
+  };
+  const catchUp = async () => {
+    if (isWhole) return;
+    try {
+      await syncThreadFromServer(store, sessionId, { background: true });
+      isWhole = true;
+      if (unsaved.lastEventId) save(unsaved);
+    } catch (error) {
+      reportHandled(error, 'desktop/src/main/libs/subscriptions/stream:4');
+      console.warn(`[startup-sync] Failed to fetch what came before the stream of ${sessionId}:`, error);
+    }
+  };
+  return { save, catchUp };
+}
+
+async function announceQueue(subscription: Subscription, signal: AbortSignal): Promise<void> {
+  const { sessionId, callbacks, requests } = subscription;
   try {
     const { pending_messages: waiting } = await fetchQueueStatus(sessionId);
     if (signal.aborted) return;
     for (const { id, content } of waiting) callbacks.onUserMessagePending?.(sessionId, content, id);
-    if (waiting.length === 0) callbacks.onUserMessagePendingCleared?.(sessionId);
+    // A prompt that was sent meanwhile may wait there by now.
+    const isOutdated = isSending(sessionId) || requests !== subscription.requests;
+    if (waiting.length === 0 && !isOutdated) callbacks.onUserMessagePendingCleared?.(sessionId);
   } catch (error) {
     reportHandled(error, 'desktop/src/main/libs/subscriptions/stream:2');
     console.warn(`[startup-sync] Failed to fetch queue for ${sessionId} on reconnect:`, error);

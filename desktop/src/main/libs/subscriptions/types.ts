@@ -55,6 +55,7 @@ export interface ExecutingSessionCallbacks {
     authorRole?: string,
     resources?: PromptResource[],
     taskMetadata?: Record<string, unknown>,
+    seq?: number,
   ): void;
   onToolCallProgress?(sessionId: string, toolCallId: string, content: string, eventId: string): void;
   onLocalAgentEvent?(sessionId: string, record: Record<string, unknown>): void;

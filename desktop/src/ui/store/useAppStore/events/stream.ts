@@ -12,9 +12,12 @@ import { type EventHandlers, updateSession } from '../store-access';
 export const streamEvents: EventHandlers = {
   'stream.user_prompt': (store, { sessionId, prompt, queueItemId }) => {
     withdrawReturnedPrompt(store, { sessionId, prompt, queueItemId });
-    updateSession(store, sessionId, (record) =>
-      withFields(record, { queuedPrompts: dequeueEchoedPrompt(record.queuedPrompts, queueItemId) }),
-    );
+    updateSession(store, sessionId, (record) => {
+      const { queuedPrompts } = record;
+      // It never waited here, or has left already: another prompt must not go in its place.
+      if (queueItemId && !queuedPrompts.some(({ id }) => id === queueItemId)) return record;
+      return withFields(record, { queuedPrompts: dequeueEchoedPrompt(queuedPrompts, queueItemId) });
+    });
   },
 
   'stream.user_message_pending': (store, { sessionId, queueItemId, content, resources }) => {
