@@ -117,6 +117,7 @@ export async function startClient(serviceUrl: string) {
     },
     continue: (sessionId: string, prompt: string) =>
       send({ type: 'session.continue', payload: { sessionId, prompt, queueItemId: crypto.randomUUID() } }),
+    isFollowed: subscriptions.hasActiveSubscription,
     idle: (sessionId: string) => until(() => session(sessionId)?.status === 'idle'),
     async lookForStaleSessions() {
       const callbacks = subscriptions.buildExecutingSessionCallbacks('test');

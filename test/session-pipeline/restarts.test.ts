@@ -95,7 +95,7 @@ test('a session that is shown as running after its end was missed', async () => 
   await startSignedIn();
   const id = await client.start('Hello');
   await client.idle(id);
-  await service.control.settled(id);
+  await expect.poll(() => client.isFollowed(id)).toBe(false);
   (await client.getSessionStore()).updateSession(id, { status: 'running' });
   const seen = client.events.length;
   await client.lookForStaleSessions();

@@ -86,6 +86,21 @@ test('a question that is answered on another device, and one whose answer the se
   await expectGoesOn(unheard.id);
 });
 
+test('an execution that was over before the stream of the next one opened', async () => {
+  const { control } = service;
+  control.fail({ path: '/api/chat/events/', delayMs: 500 });
+  control.fail({ path: /\/summary$/, status: 500, times: Number.POSITIVE_INFINITY });
+  const id = await client.start('One #read');
+  await control.waitForEvent(id, ({ type }) => type === 'assistant_message');
+  await control.settled(id);
+  control.prompt(userId, id, 'Two #command');
+  await expect.poll(() => control.requests('GET', `/api/conversations/${id}/summary`).length).toBeGreaterThan(0);
+  await control.settled(id);
+  control.clearFailures();
+  const transcript = ofService(control.transcript(id));
+  await expect.poll(() => ofPage(client.session(id)?.messages), { timeout: 10_000 }).toEqual(transcript);
+});
+
 test('a second prompt while the first is worked on', async () => {
   const id = await client.start('One #command #wait');
   await client.until(() => client.session(id)?.messages.some(({ type }) => type === 'user'));

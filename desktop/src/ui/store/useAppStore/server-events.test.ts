@@ -299,6 +299,20 @@ describe('a session', () => {
     undo();
   });
 
+  test('lets go of the very prompt that the agent has taken up', () => {
+    const waiting = () => session().queuedPrompts.map(({ id }) => id);
+    const takeUp = (queueItemId: string): ServerEvent => ({
+      type: 'stream.user_prompt',
+      payload: { sessionId: 'a', prompt: '', queueItemId },
+    });
+    receive(created('a'));
+    for (const id of ['q1', 'q2', 'q3']) app().setQueuedPrompt('a', { ...item, id });
+    receive(takeUp('q1'), takeUp('q1'), takeUp('from elsewhere'));
+    expect(waiting()).toEqual(['q2', 'q3']);
+    receive(history('a', [prompt('e2', 'Taken', 'q2')]));
+    expect(waiting()).toEqual(['q3']);
+  });
+
   test('is the only one that its events change', () => {
     receive(list(stored('a'), stored('b')));
     const before = app().sessions;

@@ -4,6 +4,7 @@ import { usePanelStore } from '../../usePanelStore';
 import { addInterruptPlaceholders, collapseDuplicateInterrupts } from '../interrupts';
 import { mergeHydratedHistory, sortByEventSeq } from '../message-order';
 import { reconcileQueuedPrompts } from '../queue-check';
+import { hasPromptForQueueItem } from '../queued-prompts';
 import { type EventHandlers, type StoreAccess, updateSession } from '../store-access';
 import { interruptPendingTools, rebuildToolData } from '../tool-data';
 import type { SessionState } from '../types';
@@ -29,6 +30,7 @@ export const historyEvents: EventHandlers = {
       return applySessionPatch({
         ...record,
         messages,
+        queuedPrompts: record.queuedPrompts.filter(({ id }) => !hasPromptForQueueItem(page.messages, id)),
         toolData: page.status === 'running' ? toolData : interruptPendingTools(toolData, askedAbout),
         toolEventIds,
         status: page.status,
