@@ -26,7 +26,8 @@ export function UserMessageBubble({ event }: { event: UserMessageEvent }) {
   const offer = parseOfferCard({ metadata: taskMetadata });
   const delivery = parseDeliveryCard({ metadata: taskMetadata });
   return (
-    <div
+    <article
+      aria-label={heading || (isInbound ? 'Message' : 'Your message')}
       data-platform-event={isPlatform || undefined}
       className={mergeClassNames('flex flex-col gap-1', isInbound ? 'items-start' : 'items-end')}
     >
@@ -57,6 +58,6 @@ export function UserMessageBubble({ event }: { event: UserMessageEvent }) {
           </div>
         )}
       </div>
-    </div>
+    </article>
   );
 }

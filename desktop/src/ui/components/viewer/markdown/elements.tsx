@@ -2,7 +2,7 @@ import type { ComponentProps, MouseEvent, ReactNode } from 'react';
 import type { Components, ExtraProps } from 'react-markdown';
 import { usePanelStore } from '../../../store/usePanelStore';
 import { Tooltip } from '../../shared/Tooltip';
-import { isNetworkPath, linkTarget } from './link-target';
+import { decoded, isNetworkPath, linkTarget } from './link-target';
 
 /** An absolute path or one from the home folder, as agents write them into their text. */
 export const isLocalPathText = (text: string): boolean => /^[/~]\S+$/.test(text);
@@ -17,12 +17,25 @@ function OutsideLink({ target, ...rest }: ComponentProps<'a'> & { target: string
   return <a {...rest} href={target} draggable={false} onClick={open} onAuxClick={openWithMiddleButton} />;
 }
 
-/** Leads to a place in the same text, such as a footnote. */
+/** What a heading is called in links to it. */
+const headingName = (text: string | null): string =>
+  (text ?? '')
+    .trim()
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}\s_-]/gu, '')
+    .replaceAll(/\s/g, '-');
+
+/** Leads to a place in the same text: a footnote or a heading. */
 function InnerLink({ href, ...rest }: ComponentProps<'a'> & { href: string }) {
   const show = (event: MouseEvent<HTMLElement>) => {
     event.preventDefault();
-    const name = CSS.escape(`user-content-${decodeURI(href.slice(1))}`);
-    const place = event.currentTarget.closest('.markdown')?.querySelector(`#${name}`);
+    const text = event.currentTarget.closest('.markdown');
+    const name = decoded(href.slice(1));
+    const place =
+      text?.querySelector(`#${CSS.escape(`user-content-${name}`)}`) ??
+      [...(text?.querySelectorAll('h1, h2, h3, h4, h5, h6') ?? [])].find(
+        (one) => headingName(one.textContent) === name,
+      );
     place?.scrollIntoView({ block: 'center' });
   };
   return <a {...rest} href={href} draggable={false} onClick={show} onAuxClick={(event) => event.preventDefault()} />;

@@ -15,7 +15,7 @@ export function linkTarget(href: string | undefined): string | undefined {
   return isWindowsPath ? path.replace(/^\//, '') : path;
 }
 
-function decoded(text: string): string {
+export function decoded(text: string): string {
   // A path may hold a percent sign of its own.
   return text.replace(/(?:%[\da-f]{2})+/gi, (codes) => {
     const bytes = Uint8Array.from(codes.slice(1).split('%'), (code) => Number.parseInt(code, 16));
