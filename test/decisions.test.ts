@@ -207,11 +207,11 @@ test('the next question comes into sight after a long one, and a refused answer 
   await asks('#deal #permission');
   await press('Accept offer');
   const tool = await page.waitForSelector('[data-decision] ::-p-text(Claude wants to use: Bash)');
-  await expect.poll(() => tool!.isIntersectingViewport({ threshold: 0.9 })).toBe(true);
 
   control.fail({ path: '/api/chat/respond', status: 500, body: { detail: 'Try later' } });
   await press('Allow');
   await page.waitForSelector('[role="alert"] ::-p-text(Try later)');
+  expect(await tool!.isIntersectingViewport({ threshold: 0.9 })).toBe(true);
   await press('Allow');
   expect(await answer()).toEqual(allowed('Action', 'Allow'));
 });
