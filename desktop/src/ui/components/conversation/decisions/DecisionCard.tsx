@@ -1,11 +1,12 @@
 import type { LucideIcon } from 'lucide-react';
 import { type MouseEvent, type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
-import { mergeClassNames } from '../../shared/mergeClassNames';
 import { giveKeysBack, onDecisionKey, takeKeys } from './focus';
 
 interface DecisionCardProps {
   title: string;
   Icon: LucideIcon;
+  /** What would be used or changed. */
+  subject?: ReactNode;
   children: ReactNode;
   /** The buttons along the lower edge. */
   actions?: ReactNode;
@@ -15,16 +16,10 @@ interface DecisionCardProps {
 const DOUBLE_CLICK_MS = 600;
 
 /**
- * What a long request is about stays in sight down to its answers; a title that an agent made long must not cover
- * the request itself.
- */
-const STICKY_TITLE_LENGTH = 100;
-
-/**
  * The sheet that every request is shown on: it is announced, and works from the keyboard. Without ligatures, since an
  * arrow in place of "->" is not what would be run.
  */
-export function DecisionCard({ title, Icon, children, actions }: DecisionCardProps) {
+export function DecisionCard({ title, Icon, subject, children, actions }: DecisionCardProps) {
   const card = useRef<HTMLElement>(null);
   const titleId = useId();
   const [announced, setAnnounced] = useState('');
@@ -64,17 +59,16 @@ export function DecisionCard({ title, Icon, children, actions }: DecisionCardPro
         {announced}
       </span>
       <div className="flex flex-col gap-3 px-4 pt-3.5 pb-4">
-        <p
-          id={titleId}
-          className={mergeClassNames(
-            '-mx-4 -mt-3.5 -mb-2 flex items-start gap-2 bg-raised px-4 pt-3.5 pb-2 font-medium wrap-anywhere text-ink-900',
-            title.length <= STICKY_TITLE_LENGTH &&
-              'sticky top-0 z-1 after:absolute after:inset-x-0 after:top-full after:h-2 after:bg-linear-to-b after:from-raised',
-          )}
-        >
-          <Icon size={16} strokeWidth={1.75} className="mt-[3px] shrink-0 text-accent" aria-hidden="true" />
-          {title}
-        </p>
+        {/* In sight down to the answers, yet never so high that an agent's long words could cover the request itself. */}
+        <div className="sticky top-0 z-1 -mx-4 -mt-3.5 -mb-2 bg-raised after:absolute after:inset-x-0 after:top-full after:h-2 after:bg-linear-to-b after:from-raised">
+          <div className="flex max-h-30 flex-col gap-2 overflow-y-auto px-4 pt-3.5 pb-2">
+            <p id={titleId} className="flex items-start gap-2 font-medium wrap-anywhere text-ink-900">
+              <Icon size={16} strokeWidth={1.75} className="mt-[3px] shrink-0 text-accent" aria-hidden="true" />
+              {title}
+            </p>
+            {subject}
+          </div>
+        </div>
         {children}
       </div>
       {actions}

@@ -1,5 +1,4 @@
 import { FilePenLine } from 'lucide-react';
-import { fileBaseName } from '../../../lib/format';
 import { DiffView } from '../DiffView';
 import { AllowOrDeny } from './AllowOrDeny';
 import { allow, deny } from './answers';
@@ -29,11 +28,9 @@ export function FileEditCard({ request, question, onSubmit, ...edit }: FileEditC
     <DecisionCard
       title={header || request.toolName || 'Question from Kavu'}
       Icon={FilePenLine}
+      subject={<p className="font-mono text-sm wrap-anywhere text-ink-600">{path}</p>}
       actions={options.length === 0 && <AllowOrDeny onSubmit={onSubmit} />}
     >
-      {(path !== fileBaseName(path) || !unifiedDiff) && (
-        <p className="font-mono text-sm wrap-anywhere text-ink-600">{path}</p>
-      )}
       <DiffView path={path} unifiedDiff={unifiedDiff} />
       <DecisionText pieces={unwrapCodeFences(stripEditFilePreamble(question?.question ?? ''))} />
       {options.length > 0 && (

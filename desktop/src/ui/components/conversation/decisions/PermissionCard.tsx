@@ -14,8 +14,12 @@ interface PermissionCardProps extends DecisionPanelProps {
 
 /** A tool that may only run when the user says so. */
 export const PermissionCard = ({ request, summary, isCallTold, onSubmit }: PermissionCardProps) => (
-  <DecisionCard title="Permission Request" Icon={ShieldQuestionMark} actions={<AllowOrDeny onSubmit={onSubmit} />}>
-    <WantedTool toolName={request.toolName} />
+  <DecisionCard
+    title="Permission Request"
+    Icon={ShieldQuestionMark}
+    subject={<WantedTool toolName={request.toolName} />}
+    actions={<AllowOrDeny onSubmit={onSubmit} />}
+  >
     {summary}
     <OriginalParameters input={request.input} isOpen={!isCallTold} />
   </DecisionCard>
