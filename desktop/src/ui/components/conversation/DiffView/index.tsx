@@ -49,7 +49,7 @@ export const DiffView = memo(({ path, unifiedDiff }: DiffViewProps) => {
         aria-label={`Changes of ${name}`}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: without it the keyboard could not scroll the lines
         tabIndex={0}
-        className="max-h-80 overflow-y-auto py-1 font-mono text-sm/[18px] whitespace-pre-wrap text-ink-800 -outline-offset-2 [overflow-wrap:anywhere]"
+        className="max-h-80 fade-rest overflow-y-auto py-1 font-mono text-sm/[18px] whitespace-pre-wrap text-ink-800 -outline-offset-2 [overflow-wrap:anywhere]"
       >
         {chunks.map((lines, index) => (
           <div

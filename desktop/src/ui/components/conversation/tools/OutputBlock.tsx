@@ -45,7 +45,7 @@ export function OutputBlock({ label, lines, follow, size = 'large', tone = 'plai
       className={mergeClassNames(
         'flex overflow-y-auto rounded-md bg-ink-900/4 px-2.5 py-1.5 font-mono text-sm/[18px] break-words whitespace-pre-wrap',
         // Turned round, the browser itself holds the end of the text in place.
-        follow ? 'flex-col-reverse' : 'flex-col',
+        follow ? 'flex-col-reverse' : 'flex-col fade-rest',
         HEIGHTS[size],
         tone === 'error' ? 'text-error' : 'text-ink-700',
       )}
