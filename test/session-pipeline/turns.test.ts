@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { type LocalService, startService } from '../../service';
 import { type Client, startClient } from './client';
 import { ofEvents, ofPage, ofService } from './transcript';
@@ -151,6 +151,33 @@ test('a prompt whose acceptance is slow, lost or refused at first', async () => 
   await client.continue(refused, 'Once more');
   await client.idle(refused);
   expect(ofEvents(client.events, refused)).toEqual(ofService(service.control.transcript(refused)));
+});
+
+test('a prompt that finds the disk full comes back, and leaves nothing at work', async () => {
+  const id = await client.start('While there is room');
+  await expectSameTranscript(id);
+  const store = await client.getSessionStore();
+  const full = () => {
+    throw Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' });
+  };
+  vi.spyOn(store, 'createSession').mockImplementationOnce(full);
+  const update = store.updateSession.bind(store);
+  const prompt = 'No room for this';
+  const updates = vi
+    .spyOn(store, 'updateSession')
+    .mockImplementation((...change) => (change[1].lastPrompt === prompt ? full() : update(...change)));
+  await client.send({ type: 'session.start', payload: { agentSlug: 'main', prompt, queueItemId: 'new' } });
+  await client.send({ type: 'session.continue', payload: { sessionId: id, prompt, queueItemId: 'next' } });
+  const message = 'The disk is full. Make some room and try again.';
+  const told = client.events.filter(({ type }) => type === 'runner.error' || type === 'prompt.returned');
+  expect(told.slice(-3)).toEqual([
+    { type: 'runner.error', payload: { message, queueItemId: 'new' } },
+    { type: 'prompt.returned', payload: { sessionId: id, prompt, queueItemId: 'next' } },
+    { type: 'runner.error', payload: { sessionId: id, message } },
+  ]);
+  updates.mockRestore();
+  await client.continue(id, 'There is room again');
+  await expectSameTranscript(id);
 });
 
 test('stopped and deleted before the service has taken the prompt', async () => {

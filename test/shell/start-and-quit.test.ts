@@ -103,11 +103,26 @@ test('a crashed page is reported once and comes back', async () => {
   expect(reported()).toHaveLength(1);
 });
 
-test('a machine identity that cannot be used is told, and nothing starts', async () => {
+test.each([
+  {
+    fault: 'a machine identity that cannot be used',
+    file: (desk: Desk) => join(desk.home, '.kavu', 'machine.json'),
+    code: 0,
+    message: 'Your device identity could not be verified.',
+    detail: /^Your saved sign-in details .*\n\nError code: KAVU_MACHINE_IDENTITY_INVALID$/,
+  },
+  {
+    fault: 'a data folder that cannot be used',
+    file: (desk: Desk) => desk.userData,
+    code: 1,
+    message: 'Something went wrong while Kavu was starting.',
+    detail: /EEXIST/,
+  },
+])('$fault is told, and nothing starts', async ({ file, code, message, detail }) => {
   const desk = newDesk();
-  const record = join(desk.home, '.kavu', 'machine.json');
-  mkdirSync(dirname(record), { recursive: true });
-  writeFileSync(record, 'damaged');
+  const path = file(desk);
+  mkdirSync(dirname(path), { recursive: true });
+  writeFileSync(path, 'damaged');
 
   const told: Record<string, unknown>[] = [];
   const person = createServer(async (request, response) => {
@@ -117,19 +132,13 @@ test('a machine identity that cannot be used is told, and nothing starts', async
   await new Promise<void>((resolve) => person.listen(0, '127.0.0.1', resolve));
   const { port } = person.address() as AddressInfo;
   const application = start(desk, { environment: { KAVU_TEST_DESK: `http://127.0.0.1:${port}` } });
-  expect(await application.ended).toBe(0);
+  expect(await application.ended).toBe(code);
   person.close();
 
-  expect(told).toEqual([
-    {
-      kind: 'error',
-      title: 'Kavu could not start',
-      message: 'Your device identity could not be verified.',
-      detail: expect.stringMatching(/^Your saved sign-in details .*\n\nError code: KAVU_MACHINE_IDENTITY_INVALID$/),
-      button: 'Quit Kavu',
-    },
-  ]);
-  expect(readFileSync(record, 'utf8')).toBe('damaged');
+  const title = 'Kavu could not start';
+  const button = 'Quit Kavu';
+  expect(told).toEqual([{ kind: 'error', title, message, detail: expect.stringMatching(detail), button }]);
+  expect(readFileSync(path, 'utf8')).toBe('damaged');
 });
 
 test('killed at any moment of start or quit it starts again, and loses no file', { timeout: 180_000 }, async () => {

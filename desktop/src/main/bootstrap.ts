@@ -9,15 +9,19 @@ import { reportHandled } from '../shared/report-handled';
 import { reportDiagnostic } from './libs/diagnostics';
 import { initializeDesktopDiagnostics } from './libs/startup-diagnostics';
 import { isWindowsInstallationInProgress } from './libs/windows-installation';
+import { failStart } from './start-failure';
 
 async function start(): Promise<void> {
   if (isWindowsInstallationInProgress(process.platform, app.isPackaged, app.executablePath)) {
     process.stdout.write('Kavu setup is in progress; wait for installation to finish before opening Kavu.\n');
     app.exit(0);
   }
-  // The other process opens what we were asked to open.
-  if (!(await app.requestSingleInstanceLock())) app.exit(0);
-
+  try {
+    // The other process opens what we were asked to open.
+    if (!(await app.requestSingleInstanceLock())) app.exit(0);
+  } catch (error) {
+    return failStart(error);
+  }
   try {
     initializeDesktopDiagnostics();
   } catch (error) {

@@ -3,7 +3,11 @@ const NO_ANSWER = ['fetch failed', 'terminated', 'The operation was aborted due 
 const UNREACHABLE = "We couldn't connect to Kavu. Check your connection and try again.";
 const UNREADABLE = 'Something other than Kavu has answered. Check your connection and try again.';
 
+const DISK_FULL = 'The disk is full. Make some room and try again.';
+
 function plainWords(error: unknown): string | undefined {
+  const { code } = (error ?? {}) as { code?: unknown };
+  if (code === 'ENOSPC' || code === 'SQLITE_FULL') return DISK_FULL;
   // Networks that want a sign-in of their own answer every request with a page.
   if (error instanceof SyntaxError) return UNREADABLE;
   return NO_ANSWER.includes(error instanceof Error ? error.message : String(error)) ? UNREACHABLE : undefined;

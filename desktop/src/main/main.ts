@@ -1,7 +1,6 @@
 /** Start-up, step by step. Each step is a call into the module that does it. */
-import { app, dialogs, fileLog } from '../platform';
+import { app } from '../platform';
 import type { Undo } from '../platform/types';
-import { safeErrorDetails } from '../shared/diagnostic-error';
 import { reportHandled } from '../shared/report-handled';
 import { receiveClientEvents } from './client-event-receiver';
 import { installCommandLineTools } from './command-line-tools';
@@ -20,7 +19,7 @@ import { inBackground } from './libs/background';
 import { ensureBackgroundBridge, setBackgroundBridgeIssueListener } from './libs/background-bridge';
 import { bringWindowForward } from './libs/bring-window-forward';
 import { installTextContextMenu, registerA2AMessageContextMenu } from './libs/context-menu';
-import { installWindowDiagnostics, reportDiagnostic } from './libs/diagnostics';
+import { installWindowDiagnostics } from './libs/diagnostics';
 import { findDeepLink, keepStartLink, maybeProcessPendingDeepLink, receiveDeepLink } from './libs/kavu-links';
 import { initializeMachineIdentity } from './libs/machine-identity-startup';
 import { registerKavuProtocol } from './libs/protocol-registration';
@@ -32,6 +31,7 @@ import { pushToMainWindow } from './main-window';
 import { ignoreBrokenPipes } from './process-streams';
 import { installQuitHandler, isQuitting } from './quit';
 import { registerRequestChannels } from './request-channels';
+import { failStart } from './start-failure';
 import { isDev } from './util';
 import { followResumeAndFocus } from './wake';
 
@@ -103,21 +103,4 @@ function openMainWindow(): void {
   if (isDev && process.env.ENABLE_DEBUG_SERVER !== 'false') {
     inBackground(startDebugServer(), '[debug] Control server did not start:', 'warn');
   }
-}
-
-/** Without a window nobody could end this process, and it would keep the next start from opening one. */
-async function failStart(error: unknown): Promise<void> {
-  reportHandled(error, 'desktop/src/main/main:2');
-  const details = safeErrorDetails(error);
-  reportDiagnostic('main_process_error', details);
-  fileLog.error('[startup] Kavu could not start', details);
-  await dialogs
-    .showError({
-      title: 'Kavu could not start',
-      message: 'Something went wrong while Kavu was starting.',
-      detail: error instanceof Error ? error.message : String(error),
-      button: 'Quit Kavu',
-    })
-    .catch(() => undefined);
-  app.exit(1);
 }

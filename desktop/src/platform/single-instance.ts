@@ -75,7 +75,14 @@ async function hold(lock: Database, addressFile: string): Promise<InstanceLock> 
   });
   await new Promise<void>((resolve, reject) => server.once('error', reject).listen(0, '127.0.0.1', resolve));
   server.unref();
-  writeFileSync(addressFile, JSON.stringify({ port: (server.address() as AddressInfo).port, token }), { mode: 0o600 });
+  try {
+    writeFileSync(addressFile, JSON.stringify({ port: (server.address() as AddressInfo).port, token }), {
+      mode: 0o600,
+    });
+  } catch (error) {
+    // On a full disk later starts find nobody to hand over to; this one works.
+    reportHandled(error, 'desktop/src/platform/single-instance:2');
+  }
 
   const closeDoor = () => {
     if (!server.listening) return;

@@ -30,20 +30,20 @@ export const sessionStart: ClientEventHandler<'session.start'> = async (store, p
   if (!agentSlug) return refuse('Select an agent before starting a session.');
   try {
     await whileCurrent(store, ensureLocalAgentFilesReady(agentSlug));
+    const title = await whileCurrent(store, generateSessionTitle(prompt));
+    const session = store.createSession({ title, agentSlug, cwd, workspaceId, allowedTools, prompt, permissionMode });
+    store.updateSession(session.id, { status: 'running', lastPrompt: prompt });
+    const send = preparePrompt(store, session, payload, permissionMode);
+    broadcastSessionCreated(session.id, queueItemId);
+    emit(store, {
+      type: 'session.status',
+      payload: { sessionId: session.id, status: 'running', title, cwd, workspaceId, agentSlug },
+    });
+    send();
   } catch (error) {
     reportHandled(error, 'desktop/src/main/client-events/prompts:1');
-    return refuse(messageOf(error, FILES_FAILED));
+    refuse(messageOf(error, FILES_FAILED));
   }
-  const title = await whileCurrent(store, generateSessionTitle(prompt));
-  const session = store.createSession({ title, agentSlug, cwd, workspaceId, allowedTools, prompt, permissionMode });
-  store.updateSession(session.id, { status: 'running', lastPrompt: prompt });
-  const send = preparePrompt(store, session, payload, permissionMode);
-  broadcastSessionCreated(session.id, queueItemId);
-  emit(store, {
-    type: 'session.status',
-    payload: { sessionId: session.id, status: 'running', title, cwd, workspaceId, agentSlug },
-  });
-  send();
 };
 
 export const sessionContinue: ClientEventHandler<'session.continue'> = async (store, payload) => {
@@ -54,20 +54,20 @@ export const sessionContinue: ClientEventHandler<'session.continue'> = async (st
   };
   const session = store.getSession(sessionId);
   if (!session) return refuse({ message: 'Unknown session' });
-  if (session.agentSlug) {
-    try {
-      await whileCurrent(store, ensureLocalAgentFilesReady(session.agentSlug));
-    } catch (error) {
-      reportHandled(error, 'desktop/src/main/client-events/prompts:2');
-      return refuse({ sessionId, message: messageOf(error, FILES_FAILED) });
-    }
+  try {
+    if (session.agentSlug) await whileCurrent(store, ensureLocalAgentFilesReady(session.agentSlug));
+    const title = await whileCurrent(store, generateSessionTitle(prompt));
+    // What cannot be written down must fail before the session counts as at work.
+    store.updateSession(sessionId, { lastPrompt: prompt, title });
+    const send = preparePrompt(store, session, payload);
+    store.updateSession(sessionId, { status: 'running' });
+    const { cwd, agentSlug } = session;
+    emit(store, { type: 'session.status', payload: { sessionId, status: 'running', title, cwd, agentSlug } });
+    send();
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/client-events/prompts:2');
+    refuse({ sessionId, message: messageOf(error, FILES_FAILED) });
   }
-  const title = await whileCurrent(store, generateSessionTitle(prompt));
-  const send = preparePrompt(store, session, payload);
-  store.updateSession(sessionId, { status: 'running', lastPrompt: prompt, title });
-  const { cwd, agentSlug } = session;
-  emit(store, { type: 'session.status', payload: { sessionId, status: 'running', title, cwd, agentSlug } });
-  send();
 };
 
 /** What the service has not taken may be the only copy of what the user wrote. */
