@@ -53,8 +53,11 @@ async function tryLock(path: string): Promise<Database | null> {
     return file;
   } catch (error) {
     file.close();
-    if ((error as { code?: string }).code === 'SQLITE_BUSY') return null;
-    throw error;
+    const { code } = error as { code?: string };
+    // Something else has written into the file: nobody can hold it.
+    if (code === 'SQLITE_NOTADB') rmSync(path, { force: true });
+    else if (code !== 'SQLITE_BUSY') throw error;
+    return null;
   }
 }
 

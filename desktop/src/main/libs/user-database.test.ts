@@ -1,6 +1,6 @@
-import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 
 const world = vi.hoisted(() => ({ user: null as string | null, folder: '' }));
@@ -47,4 +47,16 @@ test('a damaged list reads as empty and keeps its count', async () => {
   file.exec(`UPDATE a2a_list_cache SET conversations_json = '['`);
   file.close();
   expect(store.getSnapshot()).toEqual({ conversations: [], pendingCount: 4 });
+});
+
+test('a damaged file is set aside for a new one', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => undefined);
+  const path = join(world.folder, 'dan', 'a2a-cache.db');
+  mkdirSync(dirname(path));
+  writeFileSync(path, Buffer.alloc(9000, 7));
+  world.user = 'dan';
+  const store = await getA2AListCacheStore();
+  store.setSnapshot({ conversations: [], pendingCount: 3 });
+  expect(store.getSnapshot()?.pendingCount).toBe(3);
+  expect(existsSync(`${path}.damaged`)).toBe(true);
 });

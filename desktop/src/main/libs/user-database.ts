@@ -1,8 +1,9 @@
 /** SQLite files of the signed-in user, each in that user's own folder. */
-import { mkdirSync } from 'node:fs';
-import { join } from 'node:path';
+import { mkdirSync, renameSync, rmSync } from 'node:fs';
+import { basename, join } from 'node:path';
 import Database from 'better-sqlite3';
 import { app } from '../../platform';
+import { reportHandled } from '../../shared/report-handled';
 import { getSafeUserId } from './auth';
 
 export type UserDatabase = Database.Database;
@@ -10,9 +11,28 @@ export type UserDatabase = Database.Database;
 /** Opens or creates a file. Rows may name a parent that is not stored yet, so foreign keys are not enforced. */
 export function openDatabase(path: string): UserDatabase {
   const database = new Database(path);
-  database.pragma('journal_mode = WAL');
-  database.pragma('foreign_keys = OFF');
-  return database;
+  try {
+    database.pragma('journal_mode = WAL');
+    database.pragma('foreign_keys = OFF');
+    return database;
+  } catch (error) {
+    database.close();
+    throw error;
+  }
+}
+
+/** The service has all that these files hold, so one that is damaged is set aside for a new one. */
+function openUndamaged<Store>(path: string, create: (path: string) => Store): Store {
+  try {
+    return create(path);
+  } catch (error) {
+    if (!/^SQLITE_(NOTADB|CORRUPT)/.test((error as { code?: string }).code ?? '')) throw error;
+    reportHandled(error, 'desktop/src/main/libs/user-database:1');
+    console.warn(`[storage] ${basename(path)} is damaged; a new one is filled from the service`);
+    for (const rest of ['-wal', '-shm']) rmSync(path + rest, { force: true });
+    renameSync(path, `${path}.damaged`);
+    return create(path);
+  }
 }
 
 export interface UserStoreHandle<Store> {
@@ -39,7 +59,7 @@ export function userStore<Store>(
       if (held?.userId !== userId) {
         const folder = join(app.userDataFolder, userId);
         mkdirSync(folder, { recursive: true });
-        held = { userId, store: create(join(folder, fileName)) };
+        held = { userId, store: openUndamaged(join(folder, fileName), create) };
       }
       return held.store;
     },
