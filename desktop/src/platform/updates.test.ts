@@ -93,17 +93,17 @@ it('touches nothing that its key has not signed', async () => {
   expect(installedVersion()).toBe('1.9.0');
 });
 
-it('finds nothing without a feed, nor in an older version', async () => {
+it('rests without a feed, and finds nothing in an older version', async () => {
   const resting = service('');
   await resting.updates.check();
   publish('1.8.7');
   const current = service();
   await current.updates.check();
-  for (const { seen } of [resting, current])
-    expect(seen).toEqual([
-      ['checking', undefined],
-      ['none', undefined],
-    ]);
+  expect(resting.seen).toEqual([]);
+  expect(current.seen).toEqual([
+    ['checking', undefined],
+    ['none', undefined],
+  ]);
   expect([isNewer('1.10.0', '1.9.9'), isNewer('1.9.0', '1.9.0'), isNewer('2.0.0', '10.0.0')]).toEqual([
     true,
     false,

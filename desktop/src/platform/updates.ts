@@ -71,9 +71,10 @@ export function updateService({ feed, key, version, appFolder, downloadFolder, q
 
   return {
     async check() {
+      if (!feed || !key) return;
       tell('checking', undefined);
-      const release = feed && key ? await readFeed(feed, key) : null;
-      found = release && isNewer(release.version, version) ? release : null;
+      const release = await readFeed(feed, key);
+      found = isNewer(release.version, version) ? release : null;
       if (found) tell('available', { version: found.version, notes: found.notes });
       else tell('none', undefined);
     },
