@@ -4,6 +4,13 @@ import { mergeClassNames } from './mergeClassNames';
 
 const USUAL_LINE_HEIGHT_PX = 23.2;
 const FADE_HEIGHT_PX = 32;
+/** A line holds more letters than this wherever such a text stands. */
+const SHORT_LINE = 16;
+
+/** Watching the size of thousands of short texts would slow every picture down. */
+const surelyFits = (text: string, maxLines: number): boolean =>
+  text.length <= SHORT_LINE * maxLines &&
+  text.split('\n').reduce((lines, line) => lines + Math.max(1, Math.ceil(line.length / SHORT_LINE)), 0) <= maxLines;
 
 export interface CollapsibleTextProps {
   text: string;
@@ -20,8 +27,8 @@ export function CollapsibleText({ text, className, buttonClassName, maxLines = 5
   const [limit, setLimit] = useState<number | null>(null);
   const textId = useId();
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another text has another height
   useLayoutEffect(() => {
+    if (surelyFits(text, maxLines)) return setLimit(null);
     const measure = () => {
       if (!element.current) return;
       const lineHeight = Number.parseFloat(getComputedStyle(element.current).lineHeight) || USUAL_LINE_HEIGHT_PX;

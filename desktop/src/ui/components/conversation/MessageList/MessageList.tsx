@@ -1,11 +1,10 @@
 import { memo, type RefObject, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { PermissionResult, SessionMessage } from '../../../../shared/types';
 import type { PermissionRequest } from '../../../store/useAppStore/types';
-import { estimateMessageHeight } from './estimate-height';
 import { groupRows, type RowGroupRange } from './group-rows';
-import { MessageRow } from './MessageRow';
 import { uniqueMessageKeys } from './message-keys';
 import { RowGroup } from './RowGroup';
+import { Rows, type RowsProps } from './Rows';
 import { onResize, TurnRows } from './TurnRows';
 
 /** As many as fill a large screen; the others draw themselves as they come near. */
@@ -27,38 +26,33 @@ export interface MessageListProps {
 
 /** The transcript of one session, a row for each message. */
 export const MessageList = memo(function MessageList(props: MessageListProps) {
-  return props.messages.length ? <Rows {...props} /> : null;
+  return props.messages.length ? <RowGroups {...props} /> : null;
 });
 
-function Rows(props: MessageListProps) {
+function RowGroups(props: MessageListProps) {
   const { messages, isRunning, permissionRequests, onPermissionResult, scrollContainerRef } = props;
   const list = useRef<HTMLDivElement>(null);
   const keys = useMemo(() => uniqueMessageKeys(messages), [messages]);
   const { turnKeys, currentTurn } = useTurns(props.bottomRunwayKey);
   const [groupStarts] = useState(() => new Set<string>());
   const known = useKnownRows(keys);
-  /** What the reader sees next: the newest rows, and those that an older page has put in front. */
-  const isNear = ({ from, to }: RowSpan) =>
-    to > keys.length - ROWS_AT_ONCE || (from < known.from && to > known.from - ROWS_AT_ONCE);
   useHeightReports(list, props);
 
-  const rowsOf = ({ from, to }: RowSpan, areAllDrawn: boolean) =>
-    keys.slice(from, to).map((key, index) => {
-      const position = from + index;
-      return (
-        <MessageRow
-          key={key}
-          messageKey={key}
-          message={messages[position]!}
-          isLast={position === keys.length - 1}
-          isRunning={isRunning}
-          permissionRequests={permissionRequests}
-          onPermissionResult={onPermissionResult}
-          isNew={position >= known.to}
-          isWanted={areAllDrawn || isNear({ from: position, to: position + 1 })}
-        />
-      );
-    });
+  const rowsOf = ({ from, to }: RowSpan): RowsProps => {
+    const within = (position: number) => Math.min(Math.max(position - from, 0), to - from);
+    // The reader comes from below: to the end of an older page, and at first to the end of all.
+    const seenUntil = from < known.from ? known.from : keys.length;
+    return {
+      messages: messages.slice(from, to),
+      keys: keys.slice(from, to),
+      isEnd: to === keys.length,
+      isRunning: isRunning && to === keys.length,
+      firstNew: within(known.to),
+      firstDrawn: within(seenUntil - ROWS_AT_ONCE),
+      permissionRequests,
+      onPermissionResult,
+    };
+  };
   return (
     <div ref={list}>
       {groupRows(keys, turnKeys, groupStarts).map((group) =>
@@ -69,26 +63,14 @@ function Rows(props: MessageListProps) {
             isRunning={isRunning}
             scrollContainerRef={scrollContainerRef}
           >
-            {rowsOf(group, true)}
+            <Rows {...rowsOf(group)} firstDrawn={0} />
           </TurnRows>
         ) : (
-          <RowGroup
-            key={group.key}
-            isSeenFirst={isNear(group)}
-            height={heightOf(messages, group)}
-            rows={(areAllDrawn) => rowsOf(group, areAllDrawn)}
-            scrollContainerRef={scrollContainerRef}
-          />
+          <RowGroup key={group.key} {...rowsOf(group)} scrollContainerRef={scrollContainerRef} />
         ),
       )}
     </div>
   );
-}
-
-function heightOf(messages: readonly SessionMessage[], { from, to }: RowGroupRange): number {
-  let height = 0;
-  for (let position = from; position < to; position += 1) height += estimateMessageHeight(messages[position]!);
-  return height;
 }
 
 /** The prompts whose turns had a runway while the list was shown, and the one that has it now. */

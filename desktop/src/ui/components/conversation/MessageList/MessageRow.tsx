@@ -1,4 +1,4 @@
-import { memo, useEffect, useState } from 'react';
+import { type CSSProperties, memo, useEffect, useState } from 'react';
 import type { SessionMessage } from '../../../../shared/types';
 import { mergeClassNames } from '../../shared/mergeClassNames';
 import { normalizeMessage } from '../transcript';
@@ -50,7 +50,7 @@ export const MessageRow = memo(function MessageRow({ messageKey, isNew, isWanted
   return (
     <div
       data-message-key={messageKey}
-      style={{ contentVisibility: 'auto', containIntrinsicHeight: `auto ${height}px` }}
+      style={{ '--usual-height': `${height}px` } as CSSProperties}
       className={mergeClassNames(
         'space-y-2 px-1 [overflow-clip-margin:6px]',
         isDrawn && spacing(card.message),

@@ -1,21 +1,20 @@
-import { type ReactNode, type RefObject, startTransition, useEffect, useRef, useState } from 'react';
+import { memo, type RefObject, startTransition, useEffect, useRef, useState } from 'react';
+import { estimateMessageHeight } from './estimate-height';
+import { Rows, type RowsProps } from './Rows';
 
 /** Rows have their real heights before they can be seen, so that none changes in sight. */
 const AHEAD_PX = 3000;
 const canWait = typeof IntersectionObserver !== 'undefined';
 
-interface RowGroupProps {
-  /** Some of its rows are seen at once, and only those are drawn at first. */
-  isSeenFirst: boolean;
-  /** About how high its rows are together. */
-  height: number;
-  rows: (areAllDrawn: boolean) => ReactNode;
+interface RowGroupProps extends RowsProps {
   scrollContainerRef: RefObject<HTMLElement | null>;
 }
 
 /** Neighbouring rows of a long transcript. They are drawn as the reader comes near, and stay. */
-export function RowGroup({ isSeenFirst, height, rows, scrollContainerRef }: RowGroupProps) {
+export const RowGroup = memo(function RowGroup({ scrollContainerRef, ...rows }: RowGroupProps) {
   const group = useRef<HTMLDivElement>(null);
+  /** Some of its rows are seen at once, and only those are drawn at first. */
+  const isSeenFirst = rows.firstDrawn < rows.keys.length;
   const [isNear, setNear] = useState(isSeenFirst || !canWait);
   const [drawn, setDrawn] = useState<'none' | 'some' | 'all'>(canWait ? (isSeenFirst ? 'some' : 'none') : 'all');
   // The scroll area lies around the list, so its element is there only after the first drawing.
@@ -35,14 +34,32 @@ export function RowGroup({ isSeenFirst, height, rows, scrollContainerRef }: RowG
     observer.observe(group.current!);
     return () => observer.disconnect();
   }, [scrollContainerRef]);
+
+  const height = rows.messages.reduce((sum, message) => sum + estimateMessageHeight(message), 0);
   return (
     <div
       ref={group}
-      style={drawn === 'none' ? { height } : undefined}
-      // By itself the browser lays a row out only once it has come into the scroll area.
-      className={isNear ? '*:[content-visibility:visible]!' : undefined}
+      // By itself the browser lays a group out only once it has come into the scroll area.
+      style={{ contentVisibility: isNear ? undefined : 'auto', containIntrinsicHeight: `auto ${height}px` }}
     >
-      {drawn !== 'none' && rows(drawn === 'all')}
+      {drawn === 'none' ? (
+        <div style={{ height }} />
+      ) : (
+        <Rows {...rows} firstDrawn={drawn === 'all' ? 0 : rows.firstDrawn} />
+      )}
     </div>
   );
+}, haveSameContent);
+
+/** The lists are cut anew at each drawing, mostly with the same messages in them. */
+function haveSameContent(before: RowGroupProps, after: RowGroupProps): boolean {
+  const names = Object.keys(after) as (keyof RowGroupProps)[];
+  return names.every((name) => isSame(before[name], after[name]));
 }
+
+const isSame = (one: unknown, other: unknown): boolean =>
+  one === other ||
+  (Array.isArray(one) &&
+    Array.isArray(other) &&
+    one.length === other.length &&
+    one.every((entry, index) => entry === other[index]));

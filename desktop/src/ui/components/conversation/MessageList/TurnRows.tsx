@@ -57,7 +57,9 @@ export function TurnRows({ isCurrent, isRunning, scrollContainerRef, children }:
 
   return (
     <div ref={container} data-turn-container={isCurrent || undefined}>
-      <div ref={content}>{children}</div>
+      <div ref={content} className="*:[contain-intrinsic-height:auto_var(--usual-height)] *:[content-visibility:auto]">
+        {children}
+      </div>
     </div>
   );
 }
