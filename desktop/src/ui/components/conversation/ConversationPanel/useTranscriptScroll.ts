@@ -41,8 +41,12 @@ export function useTranscriptScroll(input: TranscriptScrollInput) {
   useLayoutEffect(() => {
     if (!isHistoryLoading) place.end();
     scroll.onMessages({ count: messages.length, isRunning: running.current, isOwnPrompt, isHistoryLoading });
-    fillView();
-  }, [messages, isOwnPrompt, isHistoryLoading, scroll, place, fillView]);
+  }, [messages, isOwnPrompt, isHistoryLoading, scroll, place]);
+
+  // Its height tells of most changes, but an older page may hold nothing that is shown.
+  useEffect(() => {
+    if (!isHistoryLoading) fillView();
+  }, [isHistoryLoading, fillView]);
 
   useEffect(() => {
     const observer = new ResizeObserver((entries) => {
