@@ -27,6 +27,19 @@ export function newestWins(): { begin: () => () => boolean; cancel: () => void }
   };
 }
 
+/** The same by key; `forget` makes every request so far an old one. */
+export function newestByKey<Key>(): { begin: (key: Key) => () => boolean; forget: () => void } {
+  const newest = new Map<Key, object>();
+  return {
+    begin: (key) => {
+      const mine = {};
+      newest.set(key, mine);
+      return () => newest.get(key) === mine;
+    },
+    forget: () => newest.clear(),
+  };
+}
+
 /** Runs the work of one key in the order it was queued; a failure does not stop what comes after it. */
 export function keyedQueue<Key>(): <Result>(key: Key, work: () => Promise<Result>) => Promise<Result> {
   const tails = new Map<Key, Promise<unknown>>();

@@ -1,10 +1,10 @@
 /** The tabs that the user opens from links: files, web pages and generated documents. */
+import { newestByKey } from '../../../shared/async';
 import { reportHandled } from '../../../shared/report-handled';
 import { errorText } from '../../lib/error-text';
 import { fileBaseName } from '../../lib/format';
 import { fileService } from '../../services/web-file-service';
 import { fileKey, withoutSavedEdit } from './file-edits';
-import { newestByKey } from './newest-read';
 import { FILES_TAB, type PanelAccess, type Slice } from './slice';
 import type { AdHocFileTab } from './types';
 
@@ -26,7 +26,7 @@ export function adHocTabs({
   | 'copyActiveAdHocTab'
   | 'openExternal'
 > {
-  const reads = newestByKey();
+  const reads = newestByKey<string>();
   const find = (tabId: string | null) => get().adHocFileTabs.find(({ id }) => id === tabId);
   const patch = (tabId: string, fields: Partial<AdHocFileTab>) => {
     if (!find(tabId)) return;

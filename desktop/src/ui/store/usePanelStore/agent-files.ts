@@ -1,4 +1,5 @@
 /** The folders and files of the agent that is selected in the agents list. */
+import { newestByKey } from '../../../shared/async';
 import { reportHandled } from '../../../shared/report-handled';
 import { errorText } from '../../lib/error-text';
 import { fileExtension } from '../../lib/format';
@@ -14,7 +15,6 @@ import {
   treeEntries,
   updateTreeAtPath,
 } from '../file-tree';
-import { newestByKey } from './newest-read';
 import { type PanelAccess, type Slice, without } from './slice';
 import type { AgentFileContent, PanelData } from './types';
 
@@ -46,8 +46,8 @@ export function agentFiles({
   get,
   set,
 }: PanelAccess): Slice<'fetchAgentTree' | 'fetchAgentFileContent' | 'clearAgentFiles'> {
-  const listings = newestByKey();
-  const reads = newestByKey();
+  const listings = newestByKey<string>();
+  const reads = newestByKey<string>();
   const nothingListed = {
     agentFileTree: null,
     agentFileContent: {},

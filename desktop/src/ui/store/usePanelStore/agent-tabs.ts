@@ -1,9 +1,9 @@
 /** The tabs that a running agent puts into the panel, with the files that they show. */
+import { newestByKey } from '../../../shared/async';
 import { reportHandled } from '../../../shared/report-handled';
 import { errorText } from '../../lib/error-text';
 import { fileService } from '../../services/web-file-service';
 import { fileKey, withoutSavedEdit } from './file-edits';
-import { newestByKey } from './newest-read';
 import { FILES_TAB, type PanelAccess, type Slice } from './slice';
 import type { PanelData, PanelFileContent } from './types';
 
@@ -15,7 +15,7 @@ export function agentTabs({
   get,
   set,
 }: PanelAccess): Slice<'setLLMTabs' | 'clearPanelJson' | 'refreshFileTab' | 'saveFileTab'> {
-  const reads = newestByKey();
+  const reads = newestByKey<string>();
   /** Replaced with the session in view: another one's tabs may have the same ids. */
   let view = {};
   const patchContent = (tabId: string, fields: PanelFileContent) =>
