@@ -15,6 +15,7 @@ import {
   treeEntries,
   updateTreeAtPath,
 } from '../file-tree';
+import { noAgentFiles } from './initial-data';
 import { type PanelAccess, type Slice, without } from './slice';
 import type { AgentFileContent, PanelData } from './types';
 
@@ -48,13 +49,6 @@ export function agentFiles({
 }: PanelAccess): Slice<'fetchAgentTree' | 'fetchAgentFileContent' | 'clearAgentFiles'> {
   const listings = newestByKey<string>();
   const reads = newestByKey<string>();
-  const nothingListed = {
-    agentFileTree: null,
-    agentFileContent: {},
-    agentFilesRoot: null,
-    agentLoadedDirs: {},
-    agentDirErrors: {},
-  };
   const withFolder = (folder: string, fields: Partial<FileTreeEntry>): Pick<PanelData, 'agentFileTree'> => ({
     agentFileTree: updateTreeAtPath(get().agentFileTree, pathSegments(folder), (entry) => ({ ...entry, ...fields })),
   });
@@ -80,7 +74,7 @@ export function agentFiles({
         reads.forget();
       }
       const isCurrent = listings.begin(key);
-      set({ agentDirLoadingKey: key, ...(isRoot ? nothingListed : withFolder(folder, { childrenLoading: true })) });
+      set({ agentDirLoadingKey: key, ...(isRoot ? noAgentFiles : withFolder(folder, { childrenLoading: true })) });
       try {
         const { files, root } = await listFolder(agentSlug, folder);
         if (!isCurrent()) return;
@@ -120,7 +114,7 @@ export function agentFiles({
     clearAgentFiles: () => {
       listings.forget();
       reads.forget();
-      set({ ...nothingListed, agentDirLoadingKey: null });
+      set({ ...noAgentFiles, agentDirLoadingKey: null });
     },
   };
 }

@@ -1,5 +1,23 @@
 import type { PanelData } from './types';
 
+export const noAgentFiles = {
+  agentFileTree: null,
+  agentFileContent: {},
+  agentFilesRoot: null,
+  agentLoadedDirs: {},
+  agentDirErrors: {},
+};
+
+export const noScheduleRuns = {
+  scheduleRuns: [],
+  scheduleRunsTask: null,
+  scheduleRunsLoading: false,
+  scheduleRunsLoaded: false,
+  scheduleRunsError: null,
+  scheduleRunsAgentSlug: null,
+  scheduleRunsFilters: { status: 'all', query: '' },
+};
+
 export const initialPanelData: PanelData = {
   isOpen: false,
   activeTabId: null,
@@ -11,19 +29,9 @@ export const initialPanelData: PanelData = {
   adHocFileTabs: [],
   adHocActiveTabId: null,
   fileEdits: {},
-  agentFileTree: null,
-  agentFileContent: {},
-  agentFilesRoot: null,
+  ...noAgentFiles,
   agentDirLoadingKey: null,
-  agentLoadedDirs: {},
-  agentDirErrors: {},
-  scheduleRuns: [],
-  scheduleRunsTask: null,
-  scheduleRunsLoading: false,
-  scheduleRunsLoaded: false,
-  scheduleRunsError: null,
-  scheduleRunsAgentSlug: null,
-  scheduleRunsFilters: { status: 'all', query: '' },
+  ...noScheduleRuns,
   notifications: [],
   unreadCount: 0,
   localAgentSessions: {},

@@ -5,6 +5,7 @@ import type { ScheduleRun } from '../../../shared/types';
 import { errorText } from '../../lib/error-text';
 import { desktopBridge } from '../../services/desktop-bridge';
 import { apiGet, assertStatus } from './agent-files';
+import { noScheduleRuns } from './initial-data';
 import { type PanelAccess, SCHEDULE_RUNS_TAB, type Slice } from './slice';
 
 const LOAD_LIMIT_MS = 2000;
@@ -42,16 +43,6 @@ export async function fetchScheduleRunsList({ agentSlug, taskId, limit }: RunsQu
   return (await reply.json()).runs ?? [];
 }
 
-const noRuns = {
-  scheduleRuns: [],
-  scheduleRunsTask: null,
-  scheduleRunsLoading: false,
-  scheduleRunsLoaded: false,
-  scheduleRunsError: null,
-  scheduleRunsAgentSlug: null,
-  scheduleRunsFilters: { status: 'all', query: '' },
-};
-
 export function scheduleRuns({
   set,
 }: PanelAccess): Slice<
@@ -62,7 +53,7 @@ export function scheduleRuns({
   async function load(query: RunsQuery, task: { id: string; name: string } | null): Promise<void> {
     const isCurrent = loads.begin();
     set({
-      ...noRuns,
+      ...noScheduleRuns,
       scheduleRunsTask: task,
       scheduleRunsLoading: true,
       scheduleRunsAgentSlug: query.agentSlug,
@@ -86,7 +77,7 @@ export function scheduleRuns({
     setScheduleRunsFilters: ({ status, query }) => set({ scheduleRunsFilters: { status, query } }),
     clearScheduleRuns: () => {
       loads.cancel();
-      set(noRuns);
+      set(noScheduleRuns);
     },
     setScheduleRunsAgent: (scheduleRunsAgentSlug) => set({ scheduleRunsAgentSlug }),
   };

@@ -5,7 +5,7 @@ export interface PanelAccess {
   set: (fields: Partial<PanelState> | ((state: PanelState) => Partial<PanelState>)) => void;
 }
 
-/** The actions of one part of the panel's state, with what it must forget when another user signs in. */
+/** The actions of one part of the panel's state. */
 export type Slice<Names extends keyof PanelActions> = Pick<PanelActions, Names>;
 
 export const FILES_TAB = '__files__';
