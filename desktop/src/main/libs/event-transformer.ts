@@ -12,11 +12,10 @@ import type {
   ToolResultMessage,
   ToolUseBlock,
 } from '../../shared/types';
+import { type Fields as Data, isPlainObject } from '../../shared/values';
 import type { ConversationEvent } from './backend-client';
 
 export type { ConversationEvent };
-
-type Data = Record<string, unknown>;
 
 /** The entry for an event, or null for one that the transcript does not show. */
 export function convertEventToMessage({ type, data }: ConversationEvent): SessionMessage | null {
@@ -29,7 +28,7 @@ export function convertEventToMessage({ type, data }: ConversationEvent): Sessio
         ...(Array.isArray(data.resources) && { resources: data.resources as PromptResource[] }),
         ...textFields(data, 'queue_item_id', 'sender_name', 'channel'),
         ...(data.author_role ? { author_role: data.author_role as string } : {}),
-        ...(isRecord(data.task_metadata) && { task_metadata: data.task_metadata }),
+        ...(isPlainObject(data.task_metadata) && { task_metadata: data.task_metadata }),
       };
     case 'assistant_message':
     case 'message_chunk':
@@ -193,9 +192,6 @@ const streamEntry = (data: Data): { uuid: string; eventSeq?: number } => ({
   uuid: eventId(data),
   ...(data.seq !== undefined && { eventSeq: data.seq as number }),
 });
-
-const isRecord = (value: unknown): value is Data =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 const structured = (display: unknown): { display?: unknown } =>
   typeof display === 'object' && display !== null ? { display } : {};

@@ -1,10 +1,9 @@
 import type { McpEntry } from '../../shared/types';
-
-const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
+import { isPlainObject, isText } from '../../shared/values';
 
 /** One entry for each server of a name-to-configuration record. */
 export function recordToMcpEntries(servers: unknown, scope = 'workspace'): McpEntry[] {
-  if (!isRecord(servers) || Array.isArray(servers)) return [];
+  if (!isPlainObject(servers)) return [];
   return Object.entries(servers).map(([name, config]) => ({ name, scope, config: config as McpEntry['config'] }));
 }
 
@@ -13,6 +12,6 @@ export function normalizeMcpEntries(servers: unknown, scope = 'workspace'): McpE
   if (!Array.isArray(servers)) return recordToMcpEntries(servers, scope);
   return servers.filter(
     (entry): entry is McpEntry =>
-      isRecord(entry) && typeof entry.name === 'string' && typeof entry.scope === 'string' && isRecord(entry.config),
+      isPlainObject(entry) && isText(entry.name) && isText(entry.scope) && isPlainObject(entry.config),
   );
 }

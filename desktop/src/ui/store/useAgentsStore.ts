@@ -1,6 +1,6 @@
 /** The signed-in user's agents, which of them the agents view shows, and the draft of a new one. */
 import { create } from 'zustand';
-import { newestWins } from '../../shared/async';
+import { newestWins, singleFlight } from '../../shared/async';
 import { reportHandled } from '../../shared/report-handled';
 import type { AgentRecord } from '../../shared/types';
 import { versionedAgentAvatarUrl } from '../lib/agent-avatar-url';
@@ -34,14 +34,14 @@ interface AgentsState {
 
 export const useAgentsStore = create<AgentsState>()((set, get) => {
   const loads = newestWins();
+  /** Keyed by the owner. */
+  const sharedLoads = singleFlight<object, void>();
   /** Replaced with each user, so that an answer meant for the one before is known. */
   let owner = {};
-  let sharedLoad: Promise<void> | null = null;
 
   registerUserReset(() => {
     loads.cancel();
     owner = {};
-    sharedLoad = null;
     set(useAgentsStore.getInitialState(), true);
   });
 
@@ -82,11 +82,7 @@ export const useAgentsStore = create<AgentsState>()((set, get) => {
 
     loadAgents: async (force = false) => {
       if (force) return load();
-      if (get().agentsLoaded) return;
-      sharedLoad ??= load().finally(() => {
-        sharedLoad = null;
-      });
-      await sharedLoad;
+      if (!get().agentsLoaded) await sharedLoads(owner, load);
     },
 
     selectAgent: (selectedAgentSlug, tab) => set({ selectedAgentSlug, pendingEditorTab: tab ?? null }),

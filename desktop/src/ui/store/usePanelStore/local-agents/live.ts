@@ -1,6 +1,7 @@
 import type { LocalAgentEvent } from '../../../../shared/types';
+import { isPlainObject } from '../../../../shared/values';
 import type { LocalAgentModes, LocalAgentSession, LocalAgentStatus } from '../types';
-import { foldPermission, isRecord, parseSessionModes, trimmed } from './parse';
+import { foldPermission, parseSessionModes, trimmed } from './parse';
 
 export const EVENT_LIMIT = 200;
 
@@ -70,7 +71,7 @@ function nextModes(
   if (type === 'started' || type === 'mode_changed') {
     modes = parseSessionModes(event.modes) ?? before;
     modeId = trimmed(event.mode_id);
-  } else if (type === 'session_update' && isRecord(event.update)) {
+  } else if (type === 'session_update' && isPlainObject(event.update)) {
     const { sessionUpdate, currentModeId } = event.update;
     if (sessionUpdate === 'current_mode_update') modeId = trimmed(currentModeId);
   }

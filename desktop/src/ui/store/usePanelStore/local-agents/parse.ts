@@ -1,21 +1,17 @@
 /** Readers of what a coding agent says of its modes and of the answers that it offers. */
+import { type Fields, isPlainObject } from '../../../../shared/values';
 import type { LocalAgentModes, LocalAgentPermission, LocalAgentPermissionOption } from '../types';
-
-type Fields = Record<string, unknown>;
-
-export const isRecord = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 export const trimmed = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
 
 const firstOf = (...values: unknown[]): string => values.map(trimmed).find(Boolean) ?? '';
 
 export function parseSessionModes(value: unknown): LocalAgentModes | undefined {
-  const currentModeId = isRecord(value) ? trimmed(value.currentModeId) : '';
-  if (!isRecord(value) || !currentModeId) return undefined;
+  const currentModeId = isPlainObject(value) ? trimmed(value.currentModeId) : '';
+  if (!isPlainObject(value) || !currentModeId) return undefined;
   const modes = Array.isArray(value.availableModes) ? value.availableModes : [];
   const availableModes = modes.flatMap((mode) => {
-    const id = isRecord(mode) ? trimmed(mode.id) : '';
+    const id = isPlainObject(mode) ? trimmed(mode.id) : '';
     if (!id) return [];
     const { name, description } = mode as Fields;
     return {
@@ -30,7 +26,7 @@ export function parseSessionModes(value: unknown): LocalAgentModes | undefined {
 export function parsePermissionOptions(value: unknown): LocalAgentPermissionOption[] {
   if (!Array.isArray(value)) return [];
   return value.flatMap((option) => {
-    if (!isRecord(option)) return [];
+    if (!isPlainObject(option)) return [];
     const id = firstOf(option.id, option.optionId, option.option_id);
     if (!id) return [];
     const kind = (firstOf(option.kind, option.optionId, option.option_id) || id).toLowerCase();
@@ -51,7 +47,7 @@ export function foldPermission(
     const request: LocalAgentPermission = {
       permissionId,
       description: typeof event.description === 'string' ? event.description : permissionId,
-      ...(isRecord(event.tool_call) ? { toolCall: event.tool_call } : {}),
+      ...(isPlainObject(event.tool_call) ? { toolCall: event.tool_call } : {}),
       options: parsePermissionOptions(event.options),
       createdAt: timestamp,
     };

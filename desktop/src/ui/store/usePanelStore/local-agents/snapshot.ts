@@ -1,6 +1,7 @@
+import { isPlainObject } from '../../../../shared/values';
 import type { LocalAgentEventEntry, LocalAgentSession, LocalAgentSnapshot, LocalAgentStatus } from '../types';
 import { EVENT_LIMIT } from './live';
-import { foldPermission, isRecord, parseSessionModes, trimmed } from './parse';
+import { foldPermission, parseSessionModes, trimmed } from './parse';
 
 const STATUSES: readonly string[] = [
   'starting',
@@ -35,7 +36,7 @@ export function foldSnapshot(
   const base = snapshot.requestStartedAt ?? now;
   const count = snapshot.events.length;
   const entries = snapshot.events
-    .filter((entry) => isRecord(entry?.event))
+    .filter((entry) => isPlainObject(entry?.event))
     .map((entry, index): LocalAgentEventEntry => {
       const event = entry.event as Record<string, unknown>;
       return {
