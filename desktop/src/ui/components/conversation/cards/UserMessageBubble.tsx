@@ -44,7 +44,7 @@ export function UserMessageBubble({ event }: { event: UserMessageEvent }) {
         {text && (
           <CollapsibleText
             text={text}
-            className="wrap-anywhere whitespace-pre-wrap"
+            className="wrap-anywhere whitespace-pre-wrap [unicode-bidi:plaintext]"
             buttonClassName={isInbound ? undefined : 'text-white hover:text-white hover:underline'}
           />
         )}
