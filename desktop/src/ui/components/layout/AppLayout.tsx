@@ -1,7 +1,9 @@
 import { useCallback, useEffect, useState } from 'react';
 import type { DocumentTaskLink } from '../../../shared/types';
-import { type AppTab, useAppStore, useSessionHistory } from '../../store/useAppStore';
+import { useAppStore, useSessionHistory } from '../../store/useAppStore';
 import { usePanelStore } from '../../store/usePanelStore';
+import { panelContextOf, usePanelSubject } from '../panel/panel-subject';
+import { usePanelTabs } from '../panel/usePanelTabs';
 import { Dialog } from '../shared/Dialog';
 import { AppSidebar } from '../sidebar/AppSidebar';
 import { BackgroundBridgeBanner } from './BackgroundBridgeBanner';
@@ -21,7 +23,6 @@ export interface AppLayoutProps {
 }
 
 const RAIL_WIDTH = 45;
-const TABS_WITH_PANEL: readonly AppTab[] = ['conversations', 'agents', 'workspaces', 'a2a'];
 
 /** The main screen of a signed-in user, and the page's one receiver of server events. */
 export function AppLayout({ approvalCount = 0, onOpenApprovals, onOpenRequest }: AppLayoutProps) {
@@ -41,7 +42,7 @@ export function AppLayout({ approvalCount = 0, onOpenApprovals, onOpenRequest }:
   useSessionLinks({ onOpenRequest, onOpenDocumentTask: setDocumentTask });
   const { connected, sendEvent } = useServerEvents(router.route);
   useLayoutStart(connected, sendEvent);
-  useClosedPanelWithoutPlace(activeTab);
+  const panel = usePanelToggle();
   useSessionHistory(activeSessionId);
 
   const startNewSession = useCallback(() => {
@@ -55,7 +56,12 @@ export function AppLayout({ approvalCount = 0, onOpenApprovals, onOpenRequest }:
 
   return (
     <div className="flex h-full flex-col overflow-hidden">
-      <DesktopTitleBar sidebarCollapsed={sidebarCollapsed} onToggleSidebar={toggleSidebar} />
+      <DesktopTitleBar
+        sidebarCollapsed={sidebarCollapsed}
+        onToggleSidebar={toggleSidebar}
+        panelOpen={panel.isOpen}
+        onTogglePanel={panel.toggle}
+      />
       <BackgroundBridgeBanner />
       <div className="relative min-h-0 flex-1">
         <AppSidebar
@@ -88,11 +94,16 @@ export function AppLayout({ approvalCount = 0, onOpenApprovals, onOpenRequest }:
   );
 }
 
-function useClosedPanelWithoutPlace(activeTab: AppTab): void {
-  const isPanelOpen = usePanelStore((state) => state.isOpen);
+/** Beside a tab that has no place for it the panel closes; without anything to show it can't be opened. */
+function usePanelToggle(): { isOpen: boolean; toggle: (() => void) | undefined } {
+  const context = panelContextOf(useAppStore((state) => state.activeTab));
+  const isOpen = usePanelStore((state) => state.isOpen);
+  const togglePanel = usePanelStore((state) => state.togglePanel);
+  const hasTabs = usePanelTabs(usePanelSubject(context)).length > 0;
   useEffect(() => {
-    if (isPanelOpen && !TABS_WITH_PANEL.includes(activeTab)) usePanelStore.getState().closePanel();
-  }, [activeTab, isPanelOpen]);
+    if (isOpen && !context) usePanelStore.getState().closePanel();
+  }, [context, isOpen]);
+  return { isOpen, toggle: hasTabs ? togglePanel : undefined };
 }
 
 /** Empty but for a first prompt that the user has begun to write. */

@@ -2,6 +2,8 @@ import { memo } from 'react';
 import { type AppTab, useAppStore } from '../../store/useAppStore';
 import { useSettingsStore } from '../../store/useSettingsStore';
 import { ConversationPanel } from '../conversation/ConversationPanel';
+import { panelContextOf } from '../panel/panel-subject';
+import { RightPanel } from '../panel/RightPanel';
 import { SETTINGS_SECTIONS } from '../sidebar/settings-sections';
 import { AccountView } from './AccountView';
 import { ComingLater } from './ComingLater';
@@ -24,9 +26,15 @@ const laterTabs: Partial<Record<AppTab, { title: string; text: string }>> = {
 /** What the chosen tab shows beside the sidebar. Drawn anew only when its own input changes, not with each move of the frame. */
 export const TabContent = memo(function TabContent({ sendEvent, startCardKey }: TabContentProps) {
   const activeTab = useAppStore((state) => state.activeTab);
-  if (activeTab === 'settings') return <SettingsContent />;
+  const panelContext = panelContextOf(activeTab);
   const later = laterTabs[activeTab];
-  return later ? <ComingLater {...later} /> : <ConversationPanel sendEvent={sendEvent} startCardKey={startCardKey} />;
+  if (activeTab === 'settings') return <SettingsContent />;
+  return (
+    <>
+      {later ? <ComingLater {...later} /> : <ConversationPanel sendEvent={sendEvent} startCardKey={startCardKey} />}
+      {panelContext && <RightPanel context={panelContext} />}
+    </>
+  );
 });
 
 function SettingsContent() {

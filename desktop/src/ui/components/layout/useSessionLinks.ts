@@ -107,5 +107,4 @@ function showThread(threadId: string | null, session?: StoredSession | null, err
   const { addNotification, openNotifications } = usePanelStore.getState();
   addNotification({ type: 'error', message, dismissed: false });
   openNotifications();
-  app.setGlobalError(message);
 }

@@ -21,9 +21,11 @@ export function AgentList() {
     void loadAgents();
   }, [loadAgents]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the files shown are those of the agent chosen before
   useEffect(() => {
-    usePanelStore.getState().clearAgentFiles();
+    const { clearAgentFiles, clearScheduleRuns, setScheduleRunsAgent } = usePanelStore.getState();
+    clearAgentFiles();
+    clearScheduleRuns();
+    setScheduleRunsAgent(selectedAgentSlug === 'new' ? null : selectedAgentSlug);
   }, [selectedAgentSlug]);
 
   const wanted = query.trim().toLowerCase();

@@ -1,24 +1,21 @@
 import { CircleAlert } from 'lucide-react';
 import { useState } from 'react';
 import { useAppStore } from '../../../store/useAppStore';
+import { usePanelStore } from '../../../store/usePanelStore';
 import { Button } from '../../shared/Button';
 
 /** "Error: " and the like say nothing to the reader. */
 const withoutKind = (error: string): string => error.replace(/^\w*Error: (?=\S)/, '');
 
-interface RunFailedBannerProps {
-  sessionId: string;
-  onViewAlerts?: () => void;
-}
-
 /** The error of one session. Once dismissed it stays away until there is another one or the session is opened again. */
-export function RunFailedBanner({ sessionId, onViewAlerts }: RunFailedBannerProps) {
+export function RunFailedBanner({ sessionId }: { sessionId: string }) {
   const error = useAppStore(({ sessions }) => {
     const record = sessions[sessionId];
     // Messages that could not be loaded say so where they would stand.
     return record?.error === record?.historyError ? undefined : record?.error;
   });
   const errorId = useAppStore(({ sessions }) => sessions[sessionId]?.errorEventId) ?? error;
+  const hasAlerts = usePanelStore(({ notifications }) => notifications.some(({ dismissed }) => !dismissed));
   const [dismissedId, setDismissedId] = useState<string>();
   if (!error || errorId === dismissedId) return null;
   return (
@@ -33,8 +30,8 @@ export function RunFailedBanner({ sessionId, onViewAlerts }: RunFailedBannerProp
           {withoutKind(error)}
         </div>
       </div>
-      {onViewAlerts && (
-        <Button variant="link" size="none" onClick={onViewAlerts}>
+      {hasAlerts && (
+        <Button variant="link" size="none" onClick={usePanelStore.getState().openNotifications}>
           View alerts
         </Button>
       )}

@@ -14,13 +14,10 @@ export interface ConversationPanelProps {
   sendEvent: (event: ClientEvent) => void;
   /** A new value gives a fresh start card. */
   startCardKey?: string;
-  /** Shows a failed run's alerts; the link is there only where something can show them. */
-  onViewAlerts?: () => void;
 }
 
 /** The main view of the conversations tab: a session's transcript with its composer, or the start of a new one. */
-export function ConversationPanel(props: ConversationPanelProps) {
-  const { sendEvent, startCardKey = 'new-task', onViewAlerts } = props;
+export function ConversationPanel({ sendEvent, startCardKey = 'new-task' }: ConversationPanelProps) {
   const sessionId = useAppStore(({ activeSessionId, sessions }) => sessions[activeSessionId ?? '']?.id);
   const isLoaded = useAppStore((state) => state.sessionsLoaded);
   const isStartShown = useAppStore((state) => state.showStartModal) || (isLoaded && !sessionId);
@@ -35,30 +32,27 @@ export function ConversationPanel(props: ConversationPanelProps) {
     );
   }
 
-  // What stands beside the conversation is a second child of this row.
   return (
-    <div className="flex min-w-0 flex-1">
-      <section aria-label="Conversation" className="flex min-w-0 flex-1 flex-col">
-        {!isStartShown && <h1 className="sr-only">{title || 'Conversation'}</h1>}
-        {sessionId && <RunFailedBanner key={sessionId} sessionId={sessionId} onViewAlerts={onViewAlerts} />}
-        {isStartShown ? (
-          <StartView sendEvent={sendEvent} startCardKey={startCardKey} />
-        ) : isUnavailable && sessionId ? (
-          <Unavailable sessionId={sessionId} />
-        ) : (
-          <>
-            <Transcript key={sessionId ?? 'no-session'} sessionId={sessionId ?? ''} sendEvent={sendEvent} />
-            <div className="relative shrink-0">
-              <WorkingLine sessionId={sessionId ?? ''} />
-              <div className="mx-auto max-w-[50rem] px-4">
-                <GlobalErrorLine className="mb-2" />
-              </div>
-              <PromptInput sendEvent={sendEvent} />
+    <section aria-label="Conversation" className="flex min-w-0 flex-1 flex-col">
+      {!isStartShown && <h1 className="sr-only">{title || 'Conversation'}</h1>}
+      {sessionId && <RunFailedBanner key={sessionId} sessionId={sessionId} />}
+      {isStartShown ? (
+        <StartView sendEvent={sendEvent} startCardKey={startCardKey} />
+      ) : isUnavailable && sessionId ? (
+        <Unavailable sessionId={sessionId} />
+      ) : (
+        <>
+          <Transcript key={sessionId ?? 'no-session'} sessionId={sessionId ?? ''} sendEvent={sendEvent} />
+          <div className="relative shrink-0">
+            <WorkingLine sessionId={sessionId ?? ''} />
+            <div className="mx-auto max-w-[50rem] px-4">
+              <GlobalErrorLine className="mb-2" />
             </div>
-          </>
-        )}
-      </section>
-    </div>
+            <PromptInput sendEvent={sendEvent} />
+          </div>
+        </>
+      )}
+    </section>
   );
 }
 

@@ -1,0 +1,19 @@
+import type { PanelTab } from '../../../../shared/types';
+import { type LoadComponent, OnDemand } from '../../shared/OnDemand';
+
+export interface PanelTabViewProps {
+  tab: PanelTab;
+}
+
+const views: Partial<Record<PanelTab['type'], LoadComponent<PanelTabViewProps>>> = {
+  url: () => import('../WebTabView').then((module) => module.WebTabView),
+  tasks: () => import('../TaskListView').then((module) => module.TaskListView),
+  markdown: () => import('../MarkdownTabView').then((module) => module.MarkdownTabView),
+  html: () => import('../HtmlPreviewTab').then((module) => module.HtmlPreviewTab),
+};
+
+/** What an agent has put into the panel; nothing for a kind that this version doesn't know. */
+export function PanelTabContent({ tab }: PanelTabViewProps) {
+  const load = views[tab.type];
+  return load && <OnDemand load={load} props={{ tab }} />;
+}

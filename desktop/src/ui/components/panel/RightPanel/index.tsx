@@ -1,0 +1,63 @@
+import { X } from 'lucide-react';
+import { useState } from 'react';
+import { usePanelStore } from '../../../store/usePanelStore';
+import { Button } from '../../shared/Button';
+import { OnDemand } from '../../shared/OnDemand';
+import { Tooltip } from '../../shared/Tooltip';
+import { WidthHandle } from '../../shared/WidthHandle';
+import { type PanelContext, usePanelSubject } from '../panel-subject';
+import { usePanelTabs } from '../usePanelTabs';
+import { PanelTabContent } from './PanelTabContent';
+import { PANEL_BODY_ID, PanelTabStrip, panelTabButtonId } from './PanelTabStrip';
+
+export const RIGHT_PANEL_DEFAULT_WIDTH = 340;
+export const RIGHT_PANEL_MIN_WIDTH = 280;
+export const RIGHT_PANEL_MAX_WIDTH = 800;
+
+/** The column beside a conversation and its like: files, what agents put there, alerts. */
+export function RightPanel({ context = 'chat' }: { context?: PanelContext }) {
+  const isOpen = usePanelStore((state) => state.isOpen);
+  const activeTabId = usePanelStore((state) => state.activeTabId);
+  const closePanel = usePanelStore((state) => state.closePanel);
+  const [width, setWidth] = useState(RIGHT_PANEL_DEFAULT_WIDTH);
+  const subject = usePanelSubject(context);
+  const tabs = usePanelTabs(subject);
+
+  const shown = tabs.find(({ id }) => id === activeTabId) ?? tabs[0];
+  if (!isOpen || !shown) return null;
+  return (
+    <aside
+      // The control of the page by agents finds the panel by this name.
+      id="right-panel"
+      aria-label="Panel"
+      style={{ width }}
+      className="relative flex max-w-[max(17.5rem,calc(100%-20rem))] shrink-0 flex-col border-l border-line bg-panel"
+    >
+      <WidthHandle
+        label="Panel width"
+        edge="left"
+        width={width}
+        min={RIGHT_PANEL_MIN_WIDTH}
+        max={RIGHT_PANEL_MAX_WIDTH}
+        onWidth={setWidth}
+      />
+      <header className="flex shrink-0 items-start gap-1 border-b border-line p-1.5">
+        <PanelTabStrip tabs={tabs} shownId={shown.id} />
+        <Tooltip text="Close panel" side="bottom">
+          <Button variant="panel-ghost" size="icon" aria-label="Close panel" onClick={closePanel}>
+            <X size={15} aria-hidden="true" />
+          </Button>
+        </Tooltip>
+      </header>
+      <div
+        key={shown.id}
+        id={PANEL_BODY_ID}
+        role="tabpanel"
+        aria-labelledby={panelTabButtonId(shown.id)}
+        className="flex min-h-0 flex-1 flex-col"
+      >
+        {'load' in shown ? <OnDemand load={shown.load} props={subject} /> : <PanelTabContent tab={shown} />}
+      </div>
+    </aside>
+  );
+}

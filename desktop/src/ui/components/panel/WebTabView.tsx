@@ -1,0 +1,60 @@
+import { ExternalLink, Unplug } from 'lucide-react';
+import { useState } from 'react';
+import type { PanelTab } from '../../../shared/types';
+import { usePanelStore } from '../../store/usePanelStore';
+import { Button } from '../shared/Button';
+import { mergeClassNames } from '../shared/mergeClassNames';
+import { SpinnerLine } from '../shared/Spinner';
+import { Tooltip } from '../shared/Tooltip';
+import { PanelNotice } from './PanelNotice';
+
+/** The page's policy lets no other frames in. */
+const canBeFramed = (url: string): boolean => URL.parse(url)?.protocol === 'https:';
+
+/** A web page that an agent shows. */
+export function WebTabView({ tab: { label, url = '' } }: { tab: PanelTab }) {
+  const [state, setState] = useState<'loading' | 'shown' | 'failed'>(canBeFramed(url) ? 'loading' : 'failed');
+  const openInBrowser = () => void usePanelStore.getState().openExternal(url);
+  return (
+    <>
+      <div className="flex shrink-0 items-center gap-1 border-b border-line py-1 pr-1.5 pl-3">
+        <span className="min-w-0 flex-1 truncate font-mono text-sm text-ink-500" title={url}>
+          {url}
+        </span>
+        <Tooltip text="Open in browser">
+          <Button variant="panel-ghost" size="icon" aria-label="Open in browser" onClick={openInBrowser}>
+            <ExternalLink size={14} aria-hidden="true" />
+          </Button>
+        </Tooltip>
+      </div>
+      {state === 'failed' ? (
+        <PanelNotice
+          Icon={Unplug}
+          text="This site refused to be displayed in a frame."
+          action={
+            <Button variant="secondary" onClick={openInBrowser}>
+              Open in browser
+            </Button>
+          }
+        >
+          Cannot embed this site
+        </PanelNotice>
+      ) : (
+        <div className="relative min-h-0 flex-1">
+          {state === 'loading' && (
+            <SpinnerLine text="Loading..." className="absolute inset-0 animate-late justify-center" />
+          )}
+          <iframe
+            src={url}
+            title={label}
+            allow="accelerometer; autoplay; clipboard-write; encrypted-media; gyroscope; picture-in-picture; fullscreen"
+            sandbox="allow-scripts allow-same-origin allow-forms allow-popups allow-presentation"
+            onLoad={() => setState('shown')}
+            onError={() => setState('failed')}
+            className={mergeClassNames('size-full scheme-light', state === 'shown' ? 'bg-white' : 'invisible')}
+          />
+        </div>
+      )}
+    </>
+  );
+}

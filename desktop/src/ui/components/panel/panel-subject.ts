@@ -1,0 +1,38 @@
+import { useAgentsStore } from '../../store/useAgentsStore';
+import { type AppTab, useAppStore } from '../../store/useAppStore';
+
+/** The view beside which the panel stands. */
+export type PanelContext = 'chat' | 'agents' | 'a2a' | 'workspaces';
+
+const contexts: Partial<Record<AppTab, PanelContext>> = {
+  conversations: 'chat',
+  agents: 'agents',
+  a2a: 'a2a',
+  workspaces: 'workspaces',
+};
+
+/** Nothing on the tabs that have no panel. */
+export const panelContextOf = (tab: AppTab): PanelContext | undefined => contexts[tab];
+
+/** What the panel's tabs are about. */
+export interface PanelSubject {
+  context: PanelContext | undefined;
+  /** The open session, beside a conversation. */
+  sessionId: string | null;
+  /** The project of that session; elsewhere the one chosen in the sidebar. */
+  workspaceId: string | null;
+  /** The agent chosen in the sidebar, beside the agents. */
+  agentSlug: string | null;
+}
+
+export function usePanelSubject(context: PanelContext | undefined): PanelSubject {
+  const isChat = context === 'chat';
+  const sessionId = useAppStore(({ activeSessionId }) => (isChat ? activeSessionId : null));
+  const workspaceId = useAppStore(({ sessions, selectedWorkspaceId }) =>
+    isChat ? sessions[sessionId ?? '']?.workspaceId : selectedWorkspaceId,
+  );
+  const agentSlug = useAgentsStore(({ selectedAgentSlug }) =>
+    context === 'agents' && selectedAgentSlug !== 'new' ? selectedAgentSlug : null,
+  );
+  return { context, sessionId, workspaceId: workspaceId || null, agentSlug };
+}
