@@ -19,9 +19,6 @@ export function buildUserRootWorkspaceId(userId: string, machineId: string): str
   return `${user}/${machine}/${USER_ROOT_WORKSPACE_SUFFIX}`;
 }
 
-export const isUserRootWorkspaceId = (workspaceId: unknown): boolean =>
-  String(workspaceId ?? '').endsWith(`/${USER_ROOT_WORKSPACE_SUFFIX}`);
-
 export async function ensureUserRootWorkspaceSpawned(): Promise<UserRootEnsureResult> {
   return unavailable('Running workspaces on this computer');
 }

@@ -31,8 +31,8 @@ export function formatMachineLabel(machineName: string | null | undefined): stri
   return label ? `${label} (${id})` : name;
 }
 
-/** Workspace ids are user id, machine id and workspace name joined by "/". */
-export const machineIdFromWorkspaceId = (workspaceId: string): string => workspaceId.split('/')[1] ?? '';
+/** "1 file", "2 files". */
+export const formatCount = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`;
 
 type Age = { count: number; unit: 'm' | 'h' | 'd' };
 

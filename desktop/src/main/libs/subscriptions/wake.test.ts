@@ -9,7 +9,6 @@ vi.mock('../auth', () => ({ getSafeUserId: async () => user.id }));
 vi.mock('../system-info', () => ({ getMachineId: () => 'here' }));
 vi.mock('../workspace-paths', () => ({ resolveUsersBase: () => '/users' }));
 vi.mock('../user-root-workspace', () => ({
-  isUserRootWorkspaceId: () => false,
   ensureUserRootWorkspaceSpawned: vi.fn(),
 }));
 vi.mock('../workspace-spawner', () => ({ spawnWorkspace: vi.fn(async () => undefined) }));

@@ -2,11 +2,12 @@
 import { isAbsolute, join } from 'node:path';
 import { singleFlight } from '../../../shared/async';
 import { reportHandled } from '../../../shared/report-handled';
+import { isUserRootWorkspaceId, machineIdFromWorkspaceId } from '../../../shared/workspace-id';
 import { getSafeUserId } from '../auth';
 import { notifySpawnFailed, notifySpawnStarted } from '../backend-client';
 import { broadcast } from '../session-hub/broadcast';
 import { getMachineId } from '../system-info';
-import { ensureUserRootWorkspaceSpawned, isUserRootWorkspaceId } from '../user-root-workspace';
+import { ensureUserRootWorkspaceSpawned } from '../user-root-workspace';
 import { resolveUsersBase } from '../workspace-paths';
 import { spawnWorkspace } from '../workspace-spawner';
 import type { SpawnWorkspaceEvent } from './types';
@@ -27,7 +28,7 @@ export async function handleSpawnWorkspaceEvent(
 ): Promise<void> {
   const workspaceId = String(event.workspace_id ?? '');
   if (!workspaceId) return;
-  const machineId = event.machine_id?.trim() || workspaceId.split('/')[1] || '';
+  const machineId = event.machine_id?.trim() || machineIdFromWorkspaceId(workspaceId);
   if (!machineId || machineId !== getMachineId()) {
     console.warn(
       `[workspace-spawner] Ignoring wake for workspace '${workspaceId}' of machine ${machineId || '(missing)'}; this is ${getMachineId()}`,

@@ -2,8 +2,9 @@ import { Bot, Folder as FolderIcon, Monitor, SendHorizontal } from 'lucide-react
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { reportHandled } from '../../../shared/report-handled';
 import type { AgentRecord, WorkspaceListEntry } from '../../../shared/types';
+import { machineIdFromWorkspaceId } from '../../../shared/workspace-id';
 import { errorText } from '../../lib/error-text';
-import { formatMachineLabel, machineIdFromWorkspaceId, shortPathLabel } from '../../lib/format';
+import { formatMachineLabel, shortPathLabel } from '../../lib/format';
 import { desktopBridge } from '../../services/desktop-bridge';
 import { useAgentsStore } from '../../store/useAgentsStore';
 import { useAppStore } from '../../store/useAppStore';

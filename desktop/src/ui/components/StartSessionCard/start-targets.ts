@@ -1,5 +1,6 @@
 import type { WorkspaceListEntry } from '../../../shared/types';
-import { formatMachineLabel, machineIdFromWorkspaceId } from '../../lib/format';
+import { machineIdFromWorkspaceId } from '../../../shared/workspace-id';
+import { formatMachineLabel } from '../../lib/format';
 import type { LocalMachine } from '../WorkspacePickerPopover/useLocalMachine';
 
 export interface Computer {

@@ -1,6 +1,6 @@
-import { USER_ROOT_WORKSPACE_SUFFIX } from '../../../shared/constants';
 import type { WorkspaceListEntry } from '../../../shared/types';
-import { formatMachineLabel, machineIdFromWorkspaceId } from '../../lib/format';
+import { isUserRootWorkspaceId, machineIdFromWorkspaceId } from '../../../shared/workspace-id';
+import { formatMachineLabel } from '../../lib/format';
 
 export interface MachineProjects {
   machineId: string;
@@ -26,7 +26,7 @@ export function groupProjects(known: WorkspaceListEntry[], linkedIds: ReadonlySe
     return group;
   };
   const isCandidate = ({ workspaceId }: WorkspaceListEntry) =>
-    !linkedIds.has(workspaceId) && !workspaceId.endsWith(`/${USER_ROOT_WORKSPACE_SUFFIX}`);
+    !linkedIds.has(workspaceId) && !isUserRootWorkspaceId(workspaceId);
 
   for (const workspace of known.filter(isCandidate)) groupOf(workspace).workspaces.push(workspace);
   for (const workspace of known) if (machineIdFromWorkspaceId(workspace.workspaceId)) groupOf(workspace);

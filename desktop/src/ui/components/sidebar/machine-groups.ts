@@ -1,6 +1,7 @@
 /** The workspaces of the user's machines, grouped by machine. */
 import type { WorkspaceListEntry } from '../../../shared/types';
-import { formatMachineLabel, machineIdFromWorkspaceId } from '../../lib/format';
+import { isUserRootWorkspaceId, machineIdFromWorkspaceId } from '../../../shared/workspace-id';
+import { formatMachineLabel } from '../../lib/format';
 
 type Status = WorkspaceListEntry['status'];
 
@@ -15,7 +16,7 @@ export interface MachineGroup {
 
 export const workspaceLastActive = ({ lastActive, spawnedAt }: WorkspaceListEntry): number => lastActive ?? spawnedAt;
 
-const isUserRoot = ({ workspaceId }: WorkspaceListEntry) => workspaceId.endsWith('/user-root');
+const isUserRoot = ({ workspaceId }: WorkspaceListEntry) => isUserRootWorkspaceId(workspaceId);
 
 export function groupByMachine(workspaces: WorkspaceListEntry[]): MachineGroup[] {
   const groups = new Map<string, MachineGroup>();
