@@ -3,6 +3,7 @@ import { memo, useEffect, useRef, useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { reportHandled } from '../../../shared/report-handled';
 import { errorText } from '../../lib/error-text';
+import { formatCount } from '../../lib/format';
 import { cancelQueuedPrompts, retryChatTurn } from '../../services/chat-thread';
 import { type QueuedPrompt, useAppStore } from '../../store/useAppStore';
 import { Button } from '../shared/Button';
@@ -52,9 +53,7 @@ export const QueuedPrompts = memo(function QueuedPrompts({ onFocusLost }: Queued
             {content}
           </span>
           {resources?.length ? (
-            <span className="shrink-0 text-ink-500">
-              · {resources.length} file{resources.length === 1 ? '' : 's'}
-            </span>
+            <span className="shrink-0 text-ink-500">· {formatCount(resources.length, 'file')}</span>
           ) : null}
           {canRetry && (
             <Button

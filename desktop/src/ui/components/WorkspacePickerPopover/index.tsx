@@ -2,7 +2,7 @@ import { ChevronRight, FolderPlus, Monitor } from 'lucide-react';
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { reportHandled } from '../../../shared/report-handled';
 import { errorText } from '../../lib/error-text';
-import { formatMachineLabel } from '../../lib/format';
+import { formatCount, formatMachineLabel } from '../../lib/format';
 import { requestWorkspaceList } from '../../lib/workspace-list';
 import {
   addThreadWorkspacePath,
@@ -167,9 +167,7 @@ function MachineList({ machines, onOpen }: { machines: MachineProjects[]; onOpen
     <Button key={machineId} variant="menu-item" size="menu" onClick={() => onOpen(machineId)}>
       <Monitor size={14} aria-hidden="true" />
       <span className="min-w-0 flex-1 truncate text-left">{machineLabel}</span>
-      <span className="text-sm text-ink-500">
-        {length} project{length === 1 ? '' : 's'}
-      </span>
+      <span className="text-sm text-ink-500">{formatCount(length, 'project')}</span>
       <ChevronRight size={13} aria-hidden="true" />
     </Button>
   ));

@@ -10,6 +10,7 @@ import {
   Users,
 } from 'lucide-react';
 import { useEffect, useId } from 'react';
+import { formatCount } from '../../lib/format';
 import { useA2AStore } from '../../store/useA2AStore';
 import { type AppState, type AppTab, useAppStore } from '../../store/useAppStore';
 import { useConnectionsStore } from '../../store/useConnectionsStore';
@@ -113,7 +114,7 @@ export function NavRail({ activeTab, onTabChange, approvalCount = 0, onOpenAppro
 
 const approvalHint = (count: number): string =>
   count > 0
-    ? `${count} system request${count === 1 ? '' : 's'} waiting for review.`
+    ? `${formatCount(count, 'system request')} waiting for review.`
     : 'System notifications and pending approvals will appear here.';
 
 interface RailButtonProps {

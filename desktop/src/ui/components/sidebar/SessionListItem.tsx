@@ -1,4 +1,5 @@
 import { Eraser, Trash2 } from 'lucide-react';
+import { isSessionActive } from '../../../shared/types';
 import { formatCompactAge, shortPathLabel } from '../../lib/format';
 import type { SessionState } from '../../store/useAppStore';
 import { AgentAvatar } from '../shared/AgentAvatar';
@@ -55,7 +56,7 @@ export function SessionListItem(props: SessionListItemProps) {
 }
 
 function SessionStatusText({ session: { status, updatedAt } }: { session: SessionState }) {
-  const isAtWork = status === 'running' || status === 'syncing';
+  const isAtWork = isSessionActive(status);
   const text = status === 'running' ? 'Running' : status === 'syncing' ? 'Syncing' : formatCompactAge(updatedAt);
   return (
     <span className={mergeClassNames('shrink-0 text-xs tabular-nums', isAtWork ? 'text-accent' : 'text-ink-500')}>

@@ -12,7 +12,7 @@ import { emptyTranscript, withFields } from './session-record';
 import { type StoreAccess, updateSession } from './store-access';
 import type { AppActions, SessionState } from './types';
 
-const SIDEBAR_WIDTH = { min: 140, max: 400 };
+export const SIDEBAR_WIDTH = { min: 140, max: 400 };
 
 /** What the session is, and the prompts that still wait; the rest comes with its history. */
 const withoutTranscript = (record: SessionState): SessionState => ({

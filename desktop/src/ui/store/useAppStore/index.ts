@@ -58,6 +58,7 @@ desktopBridge()
     (error: unknown) => reportHandled(error, 'desktop/src/ui/store/useAppStore/index:1'),
   );
 
+export { SIDEBAR_WIDTH } from './actions';
 export * from './interrupts';
 export * from './message-order';
 export * from './queued-prompts';

@@ -1,12 +1,11 @@
 /** What an agent did to the application's own window, in words. */
+import { formatCount } from '../../../lib/format';
 import { asRecord, parseJsonText, textMember, type UnknownRecord } from './values';
 
 export interface UiActionText {
   title: string;
   details?: string[];
 }
-
-const countOf = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`;
 
 const uiScopeLabel = (scope: unknown): string =>
   scope === 'panel' ? 'right panel' : scope === 'full' ? 'app window' : 'UI';
@@ -31,7 +30,7 @@ export function describeUiControlAction(input: unknown, resultText: string): UiA
       return { title: `Sent key input to the ${place}` };
     case 'read_elements':
       return Array.isArray(data?.elements)
-        ? { title: `Read ${countOf(data.elements.length, 'interactive element')} in the ${place}` }
+        ? { title: `Read ${formatCount(data.elements.length, 'interactive element')} in the ${place}` }
         : { title: `Read interactive elements in the ${place}` };
     default:
       return { title: `Completed UI action in the ${place}` };
@@ -48,7 +47,7 @@ export function describeUiPanelAction(input: unknown): UiActionText {
   switch (action) {
     case 'set_tabs': {
       const count = Array.isArray(args?.tabs) ? args.tabs.length : 0;
-      return { title: count ? `Opened ${countOf(count, 'panel tab')}` : 'Updated right panel tabs' };
+      return { title: count ? `Opened ${formatCount(count, 'panel tab')}` : 'Updated right panel tabs' };
     }
     case 'add_tab': {
       const type = textMember(asRecord(args?.tab), 'type');

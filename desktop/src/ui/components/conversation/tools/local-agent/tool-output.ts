@@ -1,4 +1,5 @@
 /** The output of a tool call: itself while it is short, else how long it is. */
+import { formatCount } from '../../../../lib/format';
 import { asRecord, recordsOf } from '../values';
 import { formatContextDiff } from './line-diff';
 
@@ -30,10 +31,8 @@ export const toolContentText = (content: unknown): string =>
     .filter(Boolean)
     .join('\n');
 
-export function outputLineCountText(text: string): string {
-  const count = text.split('\n').length;
-  return `${count} line${count === 1 ? '' : 's'} of output`;
-}
+export const outputLineCountText = (text: string): string =>
+  `${formatCount(text.split('\n').length, 'line')} of output`;
 
 export const fitsInlineOutput = (text: string): boolean =>
   text.length <= INLINE_OUTPUT_MAX_CHARS && text.split('\n').length <= INLINE_OUTPUT_MAX_LINES;
