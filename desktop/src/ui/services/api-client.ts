@@ -79,6 +79,13 @@ export async function resolveBackendUrl(): Promise<string> {
   return backendUrl;
 }
 
+/** The options of a request that carries a JSON body. */
+export const jsonRequest = (method: string, body: object) => ({
+  method,
+  headers: { 'Content-Type': 'application/json' },
+  body: JSON.stringify(body),
+});
+
 /** The parsed reply (a text when it is no JSON, nothing when it is empty), or an `ApiError`. */
 // biome-ignore lint/suspicious/noExplicitAny: the caller names the reply it relies on.
 export async function apiJson<Reply = any>(path: string, options?: RequestInit): Promise<Reply> {

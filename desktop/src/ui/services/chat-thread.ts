@@ -1,7 +1,7 @@
 /** Requests about one thread that the event protocol does not carry: attachments, project access and the prompt queue. */
 import type { PromptResource } from '../../shared/types';
 import { useAuthStore } from '../store/useAuthStore';
-import { apiJson, backendErrorMessage } from './api-client';
+import { apiJson, backendErrorMessage, jsonRequest } from './api-client';
 import { desktopBridge } from './desktop-bridge';
 
 export type { PromptResource };
@@ -53,8 +53,7 @@ export async function threadApiRequest<Reply>(
   path: string,
   { method = 'GET', body }: { method?: string; body?: Record<string, unknown> } = {},
 ): Promise<Reply> {
-  const headers: Record<string, string> = body ? { 'Content-Type': 'application/json' } : {};
-  const request = { method, headers, ...(body ? { body: JSON.stringify(body) } : {}) };
+  const request = body ? jsonRequest(method, body) : { method, headers: {} };
   const bridge = desktopBridge();
   return decodeBridgeResponse(await (bridge?.api?.fetch ? bridge.api.fetch({ path, ...request }) : web(path, request)));
 }
@@ -124,11 +123,7 @@ export const removeThreadWorkspace = (threadId: string, workspaceId: string, cli
   );
 
 const postJson = <Reply>(path: string, body: Record<string, unknown>) =>
-  apiJson<Reply>(path, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(body),
-  });
+  apiJson<Reply>(path, jsonRequest('POST', body));
 
 /** Runs the thread's failed turn again; its events come on the stream. */
 export const retryChatTurn = (threadId: string) => postJson<void>('/api/chat/try-again', { thread_id: threadId });

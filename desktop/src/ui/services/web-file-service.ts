@@ -1,7 +1,7 @@
 /** Files of the viewer, addresses to open and downloads: the same operations with and without the desktop. */
 import { assertOk } from '../../shared/api-errors';
 import { reportHandled } from '../../shared/report-handled';
-import { apiFetch, hasDesktopBridge } from './api-client';
+import { apiFetch, hasDesktopBridge, jsonRequest } from './api-client';
 import { decodeBase64 } from './base64';
 import { desktopBridge } from './desktop-bridge';
 
@@ -35,11 +35,7 @@ export class WebFileService implements FileService {
   }
 
   async writeFile(path: string, workspace: string, threadId: string, content: string): Promise<void> {
-    const response = await apiFetch(viewerPath(path, workspace, threadId), {
-      method: 'PUT',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({ content }),
-    });
+    const response = await apiFetch(viewerPath(path, workspace, threadId), jsonRequest('PUT', { content }));
     await assertOk(response, `Failed to write file: ${response.status}`);
   }
 

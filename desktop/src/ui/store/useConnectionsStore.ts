@@ -3,7 +3,7 @@ import { create } from 'zustand';
 import { newestWins } from '../../shared/async';
 import { reportHandled } from '../../shared/report-handled';
 import type { ConnectionEvent } from '../../shared/types';
-import { apiFetch, apiJson } from '../services/api-client';
+import { apiFetch, apiJson, jsonRequest } from '../services/api-client';
 import { registerUserReset } from './user-reset';
 
 interface Person {
@@ -110,11 +110,7 @@ export const useConnectionsStore = create<ConnectionsState>()((set, get) => {
       ),
 
     sendRequest: async (username, message = '') => {
-      const reply = await apiJson<{ outcome: string }>(`${BASE}/request`, {
-        method: 'POST',
-        headers: { 'Content-Type': 'application/json' },
-        body: JSON.stringify({ username, message }),
-      });
+      const reply = await apiJson<{ outcome: string }>(`${BASE}/request`, jsonRequest('POST', { username, message }));
       if (reply.outcome === 'auto_accepted') void get().loadConnections();
       if (reply.outcome === 'auto_accepted' || reply.outcome === 'created') void get().loadPendingSent();
       return reply;

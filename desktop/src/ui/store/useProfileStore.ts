@@ -6,7 +6,7 @@ import { create } from 'zustand';
 import { newestWins, singleFlight } from '../../shared/async';
 import { reportHandled } from '../../shared/report-handled';
 import { errorText } from '../lib/error-text';
-import { apiJson } from '../services/api-client';
+import { apiJson, jsonRequest } from '../services/api-client';
 import { desktopBridge } from '../services/desktop-bridge';
 import { type OnboardingInput, validateOnboardingProfile } from './onboarding';
 import { DEFAULT_PROFILE_PREFERENCES, normalizeProfile, type UserProfile } from './profile-record';
@@ -37,7 +37,6 @@ export interface ProfileState {
 }
 
 const PATH = '/api/user/profile';
-const JSON_HEADERS = { 'Content-Type': 'application/json' };
 const EMPTY = { profile: null, loading: false, saving: false, avatarSaving: false, error: null };
 
 const loads = newestWins();
@@ -50,11 +49,11 @@ const dropLoads = () => {
   loadOnce = singleFlight();
 };
 
-const patchProfile = async (patch: object): Promise<UserProfile> =>
-  normalizeProfile(await apiJson(PATH, { method: 'PATCH', headers: JSON_HEADERS, body: JSON.stringify(patch) }));
+const sendChange = (change: object) => apiJson(PATH, jsonRequest('PATCH', change));
+const patchProfile = async (change: object): Promise<UserProfile> => normalizeProfile(await sendChange(change));
 
 export const loadProfileOnce = (userId?: string): Promise<UserProfile> =>
-  loadOnce(userId ?? '__current_user__', async () => normalizeProfile(await apiJson(PATH, { headers: JSON_HEADERS })));
+  loadOnce(userId ?? '__current_user__', async () => normalizeProfile(await apiJson(PATH)));
 
 export const useProfileStore = create<ProfileState>()((set, get) => {
   /** A load that is still out may have been answered before the change; its reply would bring the old values back. */
@@ -154,11 +153,7 @@ export const useProfileStore = create<ProfileState>()((set, get) => {
       const before = (get().profile?.preferences ?? DEFAULT_PROFILE_PREFERENCES)[key];
       changeProfile(({ preferences }) => ({ preferences: { ...preferences, [key]: value } }));
       const failure = await write('saving', 'Failed to update preference', async () => {
-        await apiJson(PATH, {
-          method: 'PATCH',
-          headers: JSON_HEADERS,
-          body: JSON.stringify({ preferences: { [key]: value } }),
-        });
+        await sendChange({ preferences: { [key]: value } });
         return () => {};
       });
       if (!failure) return;
