@@ -1,34 +1,5 @@
 /** What may be told about a network failure: codes and numbers of known sets, never an address or a text. */
 
-const CAUSE_CODES = [
-  'ENOTFOUND',
-  'EAI_AGAIN',
-  'EAI_FAIL',
-  'ENODATA',
-  'ESERVFAIL',
-  'EREFUSED',
-  'ETIMEOUT',
-  'ECONNRESET',
-  'ECONNREFUSED',
-  'ECONNABORTED',
-  'ETIMEDOUT',
-  'ENETUNREACH',
-  'EHOSTUNREACH',
-  'EPIPE',
-  'EMFILE',
-  'ENFILE',
-  'ENOMEM',
-  'ENOBUFS',
-  'UND_ERR_SOCKET',
-  'UND_ERR_CONNECT_TIMEOUT',
-];
-const SYSTEM_CALLS = ['getaddrinfo', 'getnameinfo', 'queryA', 'queryAaaa', 'connect', 'read', 'write'];
-const DESCRIPTOR_ERRORS = ['EMFILE', 'ENFILE', 'EACCES', 'other'];
-
-const MAX_CAUSES = 4;
-const MAX_VISITED = 8;
-const MAX_ERRNO = 65535;
-
 /** How a name lookup can end, besides "ok", "timeout" and "other". */
 export const DNS_OUTCOMES: readonly string[] = [
   'ENOTFOUND',
@@ -44,6 +15,24 @@ export const DNS_OUTCOMES: readonly string[] = [
   'ENFILE',
   'ENOMEM',
 ];
+
+const CAUSE_CODES = [
+  ...DNS_OUTCOMES,
+  'ECONNRESET',
+  'ECONNABORTED',
+  'ETIMEDOUT',
+  'EHOSTUNREACH',
+  'EPIPE',
+  'ENOBUFS',
+  'UND_ERR_SOCKET',
+  'UND_ERR_CONNECT_TIMEOUT',
+];
+const SYSTEM_CALLS = ['getaddrinfo', 'getnameinfo', 'queryA', 'queryAaaa', 'connect', 'read', 'write'];
+const DESCRIPTOR_ERRORS = ['EMFILE', 'ENFILE', 'EACCES', 'other'];
+
+const MAX_CAUSES = 4;
+const MAX_VISITED = 8;
+const MAX_ERRNO = 65535;
 
 export interface NetworkCause {
   code?: string;

@@ -51,6 +51,8 @@ const SELLER_TYPES: Choice[] = [
   { value: 'company', label: 'Company / other organisation' },
 ];
 
+const REGION_LABEL = 'State or province';
+
 const chosenOption = ({ options, value }: SellerQuestion) => options.find((option) => option.value === value);
 
 /** Each question is asked once those before it have a valid answer. */
@@ -82,7 +84,7 @@ export function buildSellerInformationFields(
 
   const { region_required, regions } = country;
   const hasRegion =
-    !region_required || ask({ key: 'region', label: 'State or province', value: regionCode, options: regions });
+    !region_required || ask({ key: 'region', label: REGION_LABEL, value: regionCode, options: regions });
   if (!hasRegion) return unfinished();
 
   const hasType = ask({
@@ -110,7 +112,6 @@ export function buildSellerInformationFields(
 }
 
 const KNOWN_KEYS = new Set(['country', 'region', 'seller_type', 'tax_declarations']);
-const REGION_LABEL = 'State or province';
 /** Their values speak for themselves. */
 const VALUE_ONLY = new Set(['Country', REGION_LABEL, 'Seller']);
 
