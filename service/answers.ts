@@ -8,6 +8,10 @@ export function refuse(status: ContentfulStatusCode, detail: string, extra: Reco
   throw new HTTPException(status, { res: Response.json({ detail, ...extra }, { status }), message: detail });
 }
 
+/** The token that came with a request; empty without one. */
+export const bearerToken = (c: Context<Env>): string =>
+  /^Bearer (.+)$/.exec(c.req.header('authorization') ?? '')?.[1] ?? '';
+
 export type Body = Record<string, unknown>;
 
 /** The JSON record of a request; an empty one when it has none. */

@@ -1,7 +1,7 @@
 /** Puts the service together: every file of `routes/` registers its own requests. */
 import { type Context, Hono } from 'hono';
 import { HTTPException } from 'hono/http-exception';
-import { refuse } from './answers';
+import { bearerToken, refuse } from './answers';
 import { failOnRequest, failuresOf } from './failures';
 import { receivedOf, recordRequest } from './received';
 import type { App, Env, Service } from './service';
@@ -35,7 +35,7 @@ export function createApp(service: Service, registerMore?: (app: App) => void): 
 }
 
 function signedIn(c: Context<Env>, service: Service): void {
-  const token = /^Bearer (.+)$/.exec(c.req.header('authorization') ?? '')?.[1];
+  const token = bearerToken(c);
   if (!token) refuse(401, 'Authentication required. Please sign in.');
   const claims = accountsOf(service).check(token);
   // Not "Authentication required": that text tells an application to give up instead of refreshing its token.

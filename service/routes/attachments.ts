@@ -5,6 +5,7 @@ import { filesOf, type StoredFile } from '../state/files';
 import { ownThread } from '../thread-access';
 
 const LARGEST_FILE = 50 * 1024 * 1024;
+const GONE = 'This file is no longer there.';
 
 export function register(app: App, service: Service): void {
   const files = filesOf(service);
@@ -16,9 +17,13 @@ export function register(app: App, service: Service): void {
     return files.keep(c.var.userId, file);
   }
 
-  function give(c: Context<Env>, id: string) {
+  function own(userId: string, id: string): StoredFile {
     const file = files.get(id);
-    if (!file || file.userId !== c.var.userId) refuse(404, 'This file is no longer there.');
+    return file?.userId === userId ? file : refuse(404, GONE);
+  }
+
+  function give(c: Context<Env>, id: string) {
+    const file = own(c.var.userId, id);
     const disposition = c.req.query('disposition') === 'inline' ? 'inline' : 'attachment';
     return c.body(Buffer.from(file.base64, 'base64'), 200, {
       'Content-Type': file.type,
@@ -48,15 +53,13 @@ export function register(app: App, service: Service): void {
   const opened = new Map<string, StoredFile>();
 
   app.post('/api/a2a/attachments/:id/open-url', (c) => {
-    const file = files.get(c.req.param('id'));
-    if (!file || file.userId !== c.var.userId) refuse(404, 'This file is no longer there.');
     const key = crypto.randomUUID();
-    opened.set(key, file);
+    opened.set(key, own(c.var.userId, c.req.param('id')));
     return c.json({ url: `${new URL(c.req.url).origin}/files/${key}` });
   });
 
   app.get('/files/:key', (c) => {
-    const file = opened.get(c.req.param('key')) ?? refuse(404, 'This file is no longer there.');
+    const file = opened.get(c.req.param('key')) ?? refuse(404, GONE);
     return c.body(Buffer.from(file.base64, 'base64'), 200, {
       'Content-Type': file.type,
       'Content-Security-Policy': 'sandbox',

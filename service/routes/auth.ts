@@ -1,10 +1,10 @@
-import { type Body, readBody, refuse, required, textOf } from '../answers';
+import { type Body, bearerToken, readBody, refuse, required, textOf } from '../answers';
+import { emailProblem, passwordProblem, WRONG_LOGIN } from '../credentials';
 import type { App, Service } from '../service';
 import { type Account, accountsOf } from '../state/accounts';
 import { hashPassword, passwordMatches } from '../state/passwords';
 import { ISSUER } from '../state/tokens';
 
-const WRONG_LOGIN = 'The email or password is not right.';
 const WRONG_CODE = 'That code is not right or no longer valid.';
 
 export function register(app: App, service: Service): void {
@@ -72,8 +72,7 @@ export function register(app: App, service: Service): void {
 
   app.post('/auth/email/password/reset/complete', async (c) => {
     const body = await readBody(c);
-    const accessToken = (c.req.header('authorization') ?? '').replace(/^Bearer /, '');
-    const account = accounts.mayResetPassword(accessToken, textOf(body.refresh_token));
+    const account = accounts.mayResetPassword(bearerToken(c), textOf(body.refresh_token));
     if (!account) refuse(401, 'Verify your recovery code again.');
     const password = textOf(body.password);
     checkPassword(password);
@@ -105,7 +104,8 @@ export function register(app: App, service: Service): void {
 
 function addressOf(body: Body): string {
   const email = required(body, 'email').toLowerCase();
-  if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) refuse(400, 'Enter a valid email address.');
+  const problem = emailProblem(email);
+  if (problem) refuse(400, problem);
   return email;
 }
 
@@ -114,5 +114,6 @@ function credentials(body: Body): { email: string; password: string } {
 }
 
 function checkPassword(password: string): void {
-  if (password.length < 8) refuse(400, 'Use at least 8 characters for your password.');
+  const problem = passwordProblem(password);
+  if (problem) refuse(400, problem);
 }

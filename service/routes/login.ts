@@ -1,6 +1,7 @@
 /** Signing in with the browser. The tokens go to the application that opened the page and to nobody else. */
 import type { Context } from 'hono';
 import { refuse } from '../answers';
+import { emailProblem, passwordProblem, WRONG_LOGIN } from '../credentials';
 import { type LoginRequest, loginPage } from '../login-page';
 import type { App, Env, Service } from '../service';
 import { accountsOf } from '../state/accounts';
@@ -22,13 +23,11 @@ export function register(app: App, service: Service): void {
     const request = loginRequest(form);
     const { password = '' } = form;
     const email = (form.email ?? '').trim().toLowerCase();
-    if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) return page(c, request, email, 'Enter a valid email address.');
-    if (password.length < 8) return page(c, request, email, 'Use at least 8 characters for your password.');
+    const problem = emailProblem(email) ?? passwordProblem(password);
+    if (problem) return page(c, request, email, problem);
     const hash = accounts.byEmail(email) ? '' : await hashPassword(password);
     const account = accounts.byEmail(email) ?? accounts.create(email, { password: hash });
-    if (!(await passwordMatches(password, account.password))) {
-      return page(c, request, email, 'The email or password is not right.');
-    }
+    if (!(await passwordMatches(password, account.password))) return page(c, request, email, WRONG_LOGIN);
     const answer = new URL(request.callback);
     const tokens = accounts.signIn(account);
     for (const [name, value] of Object.entries({ ...tokens, state: request.state })) {

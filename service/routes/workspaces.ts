@@ -1,4 +1,4 @@
-import { readBody, refuse, required, textOf } from '../answers';
+import { bearerToken, readBody, refuse, required, textOf } from '../answers';
 import type { App, Service } from '../service';
 import { workspacesOf } from '../state/workspaces';
 
@@ -38,16 +38,14 @@ export function register(app: App, service: Service): void {
 
   for (const outcome of ['started', 'failed']) {
     app.post(`/api/workspace/spawn-${outcome}`, async (c) => {
-      const body = await readBody(c);
-      workspaces.notices.push({ ...body, workspace_id: own(c.var.userId, required(body, 'workspace_id')) });
+      own(c.var.userId, required(await readBody(c), 'workspace_id'));
       return c.json({ noted: true });
     });
   }
 
   /** The program that serves a workspace keeps this stream open; while it does, the workspace is online. */
   app.get('/workspace/connect', (c) => {
-    const token = (c.req.header('authorization') ?? '').replace(/^Bearer /, '');
-    const owner = workspaces.ownerOfToken(token) ?? refuse(401, 'This spawn token is not known.');
+    const owner = workspaces.ownerOfToken(bearerToken(c)) ?? refuse(401, 'This spawn token is not known.');
     const { userId, workspaceId } = owner;
     workspaces.remember(userId, workspaceId, { path: textOf(c.req.query('path')) });
     workspaces.setOnline(userId, workspaceId, true);

@@ -49,6 +49,7 @@ const CODES_PER_MINUTE = 5;
 /** How long after a code a new password may be set without the old one. */
 const RESET_WINDOW_MS = 15 * 60_000;
 
+const canonical = (email: string): string => email.trim().toLowerCase();
 const digest = (text: string): string => createHash('sha256').update(text).digest('hex');
 
 export class Accounts {
@@ -74,7 +75,7 @@ export class Accounts {
   }
 
   byEmail(email: string): Account | undefined {
-    const wanted = email.trim().toLowerCase();
+    const wanted = canonical(email);
     return this.all().find((account) => account.email === wanted);
   }
 
@@ -89,7 +90,7 @@ export class Accounts {
 
   create(email: string, fields: Partial<Account> = {}): Account {
     const id = randomUUID();
-    const address = email.trim().toLowerCase();
+    const address = canonical(email);
     const account: Account = {
       id,
       email: address,
@@ -156,7 +157,7 @@ export class Accounts {
 
   /** Makes a code for an address and prints it, or gives the seconds to wait for the next one. */
   sendCode(email: string): { retryAfterSeconds?: number } {
-    const address = email.trim().toLowerCase();
+    const address = canonical(email);
     const now = Date.now();
     const sentAt = (this.codes.get(address)?.sentAt ?? []).filter((at) => at > now - 60_000);
     const [first] = sentAt;
@@ -170,12 +171,12 @@ export class Accounts {
   }
 
   lastCode(email: string): string | undefined {
-    return this.codes.get(email.trim().toLowerCase())?.code;
+    return this.codes.get(canonical(email))?.code;
   }
 
   /** A code is good once. */
   takeCode(email: string, code: string): boolean {
-    const address = email.trim().toLowerCase();
+    const address = canonical(email);
     const sent = this.codes.get(address);
     if (!sent || sent.expiresAt < Date.now() || sent.attemptsLeft-- <= 0 || sent.code !== code.trim()) return false;
     sent.attemptsLeft = 0;

@@ -12,16 +12,7 @@ export interface Workspace {
   lastActive: string;
 }
 
-interface SpawnNotice {
-  workspace_id: string;
-  request_id?: string;
-  phase?: string;
-  error?: string;
-}
-
 class Workspaces {
-  /** What the computer said of the starts it was asked for. */
-  readonly notices: SpawnNotice[] = [];
   private readonly workspaces: Table<Workspace>;
   private readonly online = new Set<string>();
   private readonly spawnTokens = new Map<string, { userId: string; workspaceId: string }>();
