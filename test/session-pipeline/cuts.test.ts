@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type LocalService, startService } from '../../service';
 import { type Client, startClient } from './client';
+import { randomNumbers } from './random-numbers';
 import { ofEvents, ofPage, ofService } from './transcript';
 
 const RUNS = 100;
@@ -20,15 +21,6 @@ afterAll(async () => {
   client.quit();
   await service.close();
 });
-
-/** The same numbers in every run of the test. */
-function randomNumbers(seed: number): (below: number) => number {
-  let state = seed;
-  return (below) => {
-    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
-    return Math.floor((state / 2 ** 32) * below);
-  };
-}
 
 /** A turn that speaks, uses tools, waits until all of that has arrived, and then does the same again. */
 async function runWithCuts(cuts: number[]): Promise<void> {

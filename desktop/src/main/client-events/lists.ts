@@ -2,13 +2,14 @@ import { DESKTOP_HISTORY_PAGE_SIZE } from '../../shared/constants';
 import { reportHandled } from '../../shared/report-handled';
 import type { StoredSession } from '../../shared/types';
 import { fetchConversationPage } from '../libs/backend-client';
+import { inBackground } from '../libs/background';
 import { broadcast } from '../libs/session-hub';
 import { sendFirstHistoryPage } from '../libs/session-hub/history';
 import { sendHistoryPage } from '../libs/session-hub/history-page';
 import { isCurrentStore, isSending, isSyncDone, UserChangedError, whileCurrent } from '../libs/session-runtime';
 import type { SessionStore } from '../libs/session-store';
 import { syncThreadFromServer } from '../libs/startup-sync';
-import { hasActiveSubscription } from '../libs/subscriptions';
+import { hasActiveSubscription, recheckSession } from '../libs/subscriptions';
 import { type ClientEventHandler, messageOf } from './handler';
 
 /**
@@ -54,6 +55,10 @@ export const sessionHistory: ClientEventHandler<'session.history'> = async (stor
     if (error instanceof UserChangedError) return;
     const message = messageOf(error, 'Failed to load conversation history');
     broadcast({ type: 'session.history_error', payload: { sessionId, message, beforeSeq } });
+  }
+  // Its start was missed, for instance while the connection was down: from here on the turn is followed.
+  if (isCurrentStore(store) && store.getSession(sessionId)?.status === 'running' && !isKnownToRun(sessionId)) {
+    inBackground(recheckSession(sessionId), `[ipc-handlers] Failed to look up ${sessionId}:`);
   }
 };
 

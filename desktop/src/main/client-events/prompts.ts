@@ -98,7 +98,9 @@ const inOrder = keyedQueue<string>();
 export async function giveUpPrompts(sessionId: string): Promise<Prompt[]> {
   const prompts = [...(underWay.get(sessionId) ?? [])];
   if (prompts.length === 0) return [];
-  for (const prompt of prompts) prompt.isGivenUp = true;
+  // Whoever gave one up before gives it back.
+  const mine = prompts.filter(({ isGivenUp }) => !isGivenUp);
+  for (const prompt of mine) prompt.isGivenUp = true;
   await Promise.race([
     Promise.all(prompts.map(({ finished }) => finished)),
     pause(ANSWER_MS, undefined, { ref: false }),
@@ -107,7 +109,7 @@ export async function giveUpPrompts(sessionId: string): Promise<Prompt[]> {
     prompt.handle?.cancel();
     prompt.finish();
   }
-  return prompts.filter(({ isAnswered }) => !isAnswered).map(({ payload }) => payload);
+  return mine.filter(({ isAnswered }) => !isAnswered).map(({ payload }) => payload);
 }
 
 type Prompt = Pick<ClientEventPayloads['session.continue'], 'prompt' | 'queueItemId' | 'resources' | 'actionId'>;

@@ -1,0 +1,113 @@
+/** Many sessions at once, with everything that users, other devices and networks do to them, in any order. */
+import { setTimeout as pause } from 'node:timers/promises';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type LocalService, startService } from '../../service';
+import { type Client, startClient } from './client';
+import { randomNumbers } from './random-numbers';
+import { ofPage, ofService } from './transcript';
+
+const SESSIONS = 40;
+const STEPS = 8;
+const SEED = Number(process.env.KAVU_TEST_SEED ?? 1);
+const WORK = ['#text', '#stream:30', '#command', '#read #edit', '#question', '#permission', '#error', '#notice', ''];
+
+let service: LocalService;
+let client: Client;
+let userId: string;
+
+beforeAll(async () => {
+  service = await startService({ quiet: true, pace: 0.02 });
+  client = await startClient(service.url);
+  const account = service.control.createAccount();
+  userId = account.userId;
+  await client.signIn(account);
+  await client.showPage();
+});
+
+afterAll(async () => {
+  client.quit();
+  await service.close();
+});
+
+/** As the composer does: the prompt is shown as waiting until the agent takes it up. */
+function send(sessionId: string, prompt: string): Promise<void> {
+  const queueItemId = crypto.randomUUID();
+  client
+    .page()
+    .setQueuedPrompt(sessionId, { id: queueItemId, content: prompt, source: 'user_message', confirmed: false });
+  return client.send({ type: 'session.continue', payload: { sessionId, prompt, queueItemId } });
+}
+
+async function answer(sessionId: string): Promise<void> {
+  const toolUseId = client.session(sessionId)?.permissionRequests[0]?.toolUseId;
+  if (!toolUseId) return;
+  const payload = { sessionId, toolUseId, result: { behavior: 'allow' as const } };
+  await client.send({ type: 'permission.response', payload });
+}
+
+/** Gives the session's id and the prompts that were written here. */
+async function disturb(number: number): Promise<{ id: string; written: string[] }> {
+  const { control } = service;
+  const random = randomNumbers(SEED * 1000 + number);
+  const written: string[] = [];
+  const write = () => {
+    const prompt = `${number}.${written.length} ${WORK[random(WORK.length)]} ${WORK[random(WORK.length)]}`;
+    written.push(prompt);
+    return prompt;
+  };
+  const id = await client.start(write());
+  const doings: (() => unknown)[] = [
+    () => send(id, write()),
+    () => send(id, write()),
+    () => client.send({ type: 'session.stop', payload: { sessionId: id } }),
+    () => client.open(id),
+    () => answer(id),
+    () => control.prompt(userId, id, `From elsewhere ${WORK[random(WORK.length)]}`),
+    () => control.cutStreams(id),
+    () => control.fail({ path: `/api/chat/events/${id}`, cutAfterBytes: random(6000) }),
+    () => control.fail({ path: `/api/chat/events/${id}`, status: 502 }),
+    () => control.fail({ path: `/api/conversations/${id}/`, status: 500 }),
+  ];
+  for (let step = 0; step < STEPS; step += 1) {
+    await pause(random(120));
+    void doings[random(doings.length)]!();
+  }
+  return { id, written };
+}
+
+const isAtRest = (id: string) =>
+  !service.control.threads(userId).find(({ threadId }) => threadId === id)?.isExecuting &&
+  client.session(id)?.status === 'idle' &&
+  client.session(id)?.permissionRequests.length === 0;
+
+const transcript = (id: string) => ofService(service.control.transcript(id));
+const shown = (id: string) => ofPage(client.session(id)?.messages);
+const isWaiting = (line: string) => line.startsWith('local-user-prompt:');
+
+/** Answers what is asked until both sides have said everything. */
+async function settle(id: string): Promise<void> {
+  const isSame = () => String(shown(id).filter((line) => !isWaiting(line))) === String(transcript(id));
+  const giveUpAt = Date.now() + 60_000;
+  while (!(isAtRest(id) && isSame()) && Date.now() < giveUpAt) {
+    await answer(id);
+    await pause(50);
+  }
+}
+
+/** Where a prompt can be seen: in the transcript, taken up or still waiting, or in the composer again. */
+const placesOf = (id: string, prompt: string) => [
+  ...shown(id).filter((line) => line.endsWith(` prompt ${prompt}`)),
+  ...client.events.filter((event) => event.type === 'prompt.returned' && event.payload.prompt === prompt),
+];
+
+test('both sides end with the same transcript, and no prompt is lost or doubled', async () => {
+  const sessions = await Promise.all(Array.from({ length: SESSIONS }, (_, number) => disturb(number)));
+  await Promise.all(sessions.map(({ id }) => settle(id)));
+  for (const { id, written } of sessions) {
+    expect(
+      shown(id).filter((line) => !isWaiting(line)),
+      `seed ${SEED}, ${written[0]}`,
+    ).toEqual(transcript(id));
+    for (const prompt of written) expect(placesOf(id, prompt), `seed ${SEED}, ${prompt}`).toHaveLength(1);
+  }
+});
