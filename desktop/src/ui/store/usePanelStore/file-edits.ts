@@ -16,7 +16,7 @@ export const withoutSavedEdit = (
   key: string,
   saved: string,
 ): Pick<PanelData, 'fileEdits'> => ({
-  fileEdits: fileEdits[key] === saved ? without(fileEdits, key) : fileEdits,
+  fileEdits: fileEdits[key]?.text === saved ? without(fileEdits, key) : fileEdits,
 });
 
 export function fileEdits({ get, set }: PanelAccess): Slice<'beginFileEdit' | 'setFileEdit' | 'endFileEdit'> {
@@ -26,13 +26,15 @@ export function fileEdits({ get, set }: PanelAccess): Slice<'beginFileEdit' | 's
       if (key in get().fileEdits) return;
       const file = await fileService.readFile(path, workspace ?? '', threadId);
       if (key in get().fileEdits) return;
+      if (file.encoding !== 'utf8') throw new Error('The file no longer holds text');
       set(({ fileEdits: edits, adHocFileTabs }) => ({
-        fileEdits: { ...edits, [key]: file.content },
+        fileEdits: { ...edits, [key]: { text: file.content, from: file.content } },
         adHocFileTabs: adHocFileTabs.map((tab) => (tab.id === key ? { ...tab, ...file, error: undefined } : tab)),
       }));
     },
     setFileEdit: (key, text) => {
-      if (key in get().fileEdits) set(({ fileEdits: edits }) => ({ fileEdits: { ...edits, [key]: text } }));
+      const edit = get().fileEdits[key];
+      if (edit) set(({ fileEdits: edits }) => ({ fileEdits: { ...edits, [key]: { ...edit, text } } }));
     },
     endFileEdit: (key) => set(({ fileEdits: edits }) => ({ fileEdits: without(edits, key) })),
   };

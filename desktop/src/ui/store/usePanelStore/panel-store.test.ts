@@ -72,7 +72,8 @@ describe('a file', () => {
     const begun = panel().beginFileEdit('/w/a.md', 'w', 'A');
     asked[1]!.answer('changed by the agent');
     await begun;
-    expect(panel().fileEdits).toEqual({ [key]: 'changed by the agent' });
+    const from = 'changed by the agent';
+    expect(panel().fileEdits).toEqual({ [key]: { text: from, from } });
 
     panel().setFileEdit(key, 'mine');
     const refreshed = panel().refreshAdHocFile(key);
@@ -80,12 +81,12 @@ describe('a file', () => {
     await refreshed;
     panel().setLLMTabs({ tabs: [tab('b.md')] });
     panel().clearPanelJson();
-    expect(panel()).toMatchObject({ activeTabId: '__files__', fileEdits: { [key]: 'mine' } });
+    expect(panel()).toMatchObject({ activeTabId: '__files__', fileEdits: { [key]: { text: 'mine', from } } });
 
     const refused = panel().saveAdHocFile(key, 'w', 'A', 'mine');
     asked[3]!.fail('Read-only');
     await expect(refused).rejects.toThrow('Read-only');
-    expect(panel().fileEdits).toEqual({ [key]: 'mine' });
+    expect(panel().fileEdits).toEqual({ [key]: { text: 'mine', from } });
     const saved = panel().saveAdHocFile(key, 'w', 'A', 'mine');
     asked[4]!.answer('');
     await saved;

@@ -33,6 +33,12 @@ export interface PanelFileContent {
   error?: string;
 }
 
+export interface FileEdit {
+  text: string;
+  /** What the file held when the edit began. */
+  from: string;
+}
+
 export interface PanelNotification {
   id: string;
   type: 'error' | 'warning' | 'info' | 'success';
@@ -133,8 +139,8 @@ export interface PanelData {
   fileTabContent: Record<string, PanelFileContent>;
   adHocFileTabs: AdHocFileTab[];
   adHocActiveTabId: string | null;
-  /** Text of the edits in progress by `fileKey` of their file, until saved or cancelled. */
-  fileEdits: Record<string, string>;
+  /** The edits in progress by `fileKey` of their file, until saved or cancelled. */
+  fileEdits: Record<string, FileEdit>;
   agentFileTree: FileTreeEntry[] | null;
   agentFileContent: Record<string, AgentFileContent>;
   agentFilesRoot: string | null;

@@ -1,8 +1,9 @@
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
+import { TextLines } from '../../shared/TextLines';
 import { MarkdownContent } from '../../viewer/MarkdownContent';
 import { DiffView } from '../DiffView';
 import { FoldButton } from './FoldButton';
-import { OutputBlock, TextLines } from './OutputBlock';
+import { OutputBlock } from './OutputBlock';
 import { extractTagText, looksLikeMarkdown } from './text';
 import { type ToolActivityOutput, toolActivityDisplay } from './tool-activity';
 import { renderToolSpecificResult } from './tool-specific-result';

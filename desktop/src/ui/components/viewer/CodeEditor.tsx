@@ -1,0 +1,50 @@
+import { useEffect, useRef } from 'react';
+import { Button } from '../shared/Button';
+import { Spinner } from '../shared/Spinner';
+
+export interface TextEdit {
+  text: string;
+  /** What the edit began with. */
+  from: string;
+  saving: boolean;
+  change: (text: string) => void;
+  save: (text: string) => void;
+  cancel: () => void;
+}
+
+/** The whole text of a file in one field. */
+export function CodeEditor({ title, edit }: { title: string; edit: TextEdit }) {
+  const { text, from, saving, change, save, cancel } = edit;
+  const field = useRef<HTMLTextAreaElement>(null);
+  useEffect(() => {
+    // The caret would stand at the end, and the view with it.
+    field.current?.setSelectionRange(0, 0);
+    field.current?.focus();
+  }, []);
+  // The field knows only one kind of line break; the file keeps its own.
+  const usesCarriageReturns = from.includes('\r\n');
+  return (
+    <div className="flex size-full flex-col">
+      <textarea
+        ref={field}
+        aria-label={`Text of ${title}`}
+        value={text}
+        onChange={({ target }) => change(usesCarriageReturns ? target.value.replaceAll('\n', '\r\n') : target.value)}
+        disabled={saving}
+        spellCheck={false}
+        autoCapitalize="off"
+        wrap="off"
+        className="min-h-0 flex-1 resize-none bg-raised px-3 py-2 font-mono text-sm/[18px] text-ink-800 outline-none [tab-size:4] disabled:opacity-60"
+      />
+      <div className="flex flex-none items-center gap-2 border-t border-line px-3 py-2">
+        <Button size="sm" disabled={saving || text === from} onClick={() => save(text)}>
+          {saving && <Spinner size={12} />}
+          {saving ? 'Saving...' : 'Save'}
+        </Button>
+        <Button size="sm" variant="ghost" disabled={saving} onClick={cancel}>
+          Cancel
+        </Button>
+      </div>
+    </div>
+  );
+}
