@@ -1,25 +1,21 @@
 /** One person's day with the application: the real window, a real credential store, the local service. */
-import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
-import { text } from 'node:stream/consumers';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { ServerEvent } from '../desktop/src/shared/types';
 import { type LocalService, startService } from '../service';
 import type { AccountTokens } from '../service/control';
-import { createDesk, type Desk, type PageScope, startApplication } from './application';
+import { createDesk, type Desk, type PageScope, press as pressOn, startApplication } from './application';
 import { type Network, startNetwork } from './network';
+import { type Person, startPerson } from './person';
 
 type DayScope = PageScope & { heard: (ServerEvent | { type: 'signed in anew' })[] };
 
 /** Long enough to be told from a busy moment. */
 const ASLEEP_MS = 13_000;
 
-/** What would have left the application, for the person at the desk to see. */
-const seen: Record<string, string>[] = [];
-let person: Server;
+let person: Person;
 let service: LocalService;
 let network: Network;
 let desk: Desk;
@@ -29,11 +25,7 @@ beforeAll(async () => {
   service = await startService({ quiet: true, pace: 0 });
   network = await startNetwork(service.url);
   desk = createDesk();
-  person = createServer(async (request, response) => {
-    seen.push(JSON.parse(await text(request)));
-    response.end('{}');
-  });
-  await new Promise<void>((resolve) => person.listen(0, '127.0.0.1', resolve));
+  person = await startPerson();
 });
 afterAll(async () => {
   await desk.remove();
@@ -43,16 +35,12 @@ afterAll(async () => {
 });
 
 const start = (...args: string[]) =>
-  startApplication(desk, {
-    backendUrl: network.url,
-    args,
-    environment: { KAVU_TEST_DESK: `http://127.0.0.1:${(person.address() as AddressInfo).port}` },
-  });
+  startApplication(desk, { backendUrl: network.url, args, environment: person.environment });
 
 /** As the sign-in page in the browser does it. */
 async function signIn({ accessToken, refreshToken }: AccountTokens): Promise<void> {
   await page.evaluate(() => (globalThis as PageScope).desktopBridge.auth.openLogin());
-  const { searchParams } = new URL(seen.findLast(({ kind }) => kind === 'open-address')!.url!);
+  const { searchParams } = new URL(person.asked.findLast(({ kind }) => kind === 'open-address')!.url!);
   const answer = new URL(searchParams.get('callback')!);
   const state = searchParams.get('state')!;
   answer.search = String(new URLSearchParams({ access_token: accessToken, refresh_token: refreshToken, state }));
@@ -109,7 +97,7 @@ const requestProfile = () =>
   });
 
 const listed = (title: string) => page.waitForSelector(`ul[aria-label="Sessions"] ::-p-text(${title})`);
-const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
+const press = (name: string) => pressOn(page, name);
 
 test.runIf(process.env.KAVU_TEST_KEYRING)('a day', { timeout: 180_000 }, async () => {
   const { control } = service;
@@ -175,7 +163,7 @@ test.runIf(process.env.KAVU_TEST_KEYRING)('a day', { timeout: 180_000 }, async (
     return downloadAndOpenAttachment({ uri });
   }, porto);
   expect(program.path).toBe(join(desk.home, 'Downloads', 'setup.sh'));
-  expect(seen.at(-1)).toEqual({ kind: 'show-in-folder', path: program.path });
+  expect(person.asked.at(-1)).toEqual({ kind: 'show-in-folder', path: program.path });
 
   const unfinished = await startTurn('#text');
   await press('Settings');

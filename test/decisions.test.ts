@@ -1,34 +1,23 @@
 import { randomUUID } from 'node:crypto';
-import { once } from 'node:events';
 import { mkdirSync, writeFileSync } from 'node:fs';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
-import { json } from 'node:stream/consumers';
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type LocalService, startService } from '../service';
 import type { AccountTokens } from '../service/control';
 import { accessibilityFaults } from './accessibility';
 import { createDesk, type Desk, signIn, startApplication } from './application';
+import { type Person, startPerson } from './person';
 
 let service: LocalService;
 let desk: Desk;
 let page: Page;
 let account: AccountTokens;
+let person: Person;
 const threadId = randomUUID();
 
-/** The person at the desk, and what the application asked of them. */
-const seen: { kind: string; path?: string }[] = [];
-const person = createServer(async (request, response) => {
-  seen.push((await json(request)) as (typeof seen)[number]);
-  response.end('{}');
-});
-
 async function start(): Promise<void> {
-  const { port } = person.address() as AddressInfo;
-  const environment = { KAVU_TEST_DESK: `http://127.0.0.1:${port}` };
-  page = await startApplication(desk, { backendUrl: service.url, environment }).page();
+  page = await startApplication(desk, { backendUrl: service.url, environment: person.environment }).page();
   await signIn(page, service, account.email);
 }
 
@@ -36,13 +25,13 @@ beforeAll(async () => {
   service = await startService({ quiet: true, pace: 0 });
   account = service.control.createAccount();
   desk = createDesk();
-  await once(person.listen(0, '127.0.0.1'), 'listening');
+  person = await startPerson();
   await start();
 });
 afterAll(async () => {
   await desk?.remove();
   await service?.close();
-  person.close();
+  person?.close();
 });
 
 const composer = 'textarea[aria-label="Message to the agent"]';
@@ -139,7 +128,7 @@ test('an agent that tries to trick the user gains nothing', async () => {
     'invoice',
   ]);
   await page.$eval('[data-message-key] a', (link) => (link as HTMLElement).click());
-  await expect.poll(() => seen).toEqual([{ kind: 'show-in-folder', path: join(desk.home, 'invoice.sh') }]);
+  await expect.poll(() => person.asked).toEqual([{ kind: 'show-in-folder', path: join(desk.home, 'invoice.sh') }]);
 
   // Its own answers are none, its password stays hidden, and its markup is text.
   await press('Decline');

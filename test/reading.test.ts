@@ -1,16 +1,12 @@
 /** Reading an answer in the real window. */
-import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
-import { text } from 'node:stream/consumers';
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type LocalService, startService } from '../service';
 import { accessibilityFaults } from './accessibility';
 import { type Application, createDesk, type Desk, signIn, startApplication } from './application';
+import { type Person, startPerson } from './person';
 
-/** What the application asked the system for. */
-const asked: Record<string, string>[] = [];
-let person: Server;
+let person: Person;
 let service: LocalService;
 let desk: Desk;
 let application: Application;
@@ -18,14 +14,9 @@ let page: Page;
 
 beforeAll(async () => {
   service = await startService({ quiet: true, pace: 0 });
-  person = createServer(async (request, response) => {
-    asked.push(JSON.parse(await text(request)));
-    response.end('{}');
-  });
-  await new Promise<void>((resolve) => person.listen(0, '127.0.0.1', resolve));
+  person = await startPerson();
   desk = createDesk();
-  const environment = { KAVU_TEST_DESK: `http://127.0.0.1:${(person.address() as AddressInfo).port}` };
-  application = startApplication(desk, { backendUrl: service.url, environment });
+  application = startApplication(desk, { backendUrl: service.url, environment: person.environment });
   page = await application.page();
 });
 afterAll(async () => {
@@ -64,7 +55,7 @@ test('a prompt never sinks while its answer grows, and links lead out of the win
   const address = page.url();
   await link!.click();
   await expect
-    .poll(() => asked.at(-1))
+    .poll(() => person.asked.at(-1))
     .toMatchObject({ kind: 'open-address', url: 'https://example.com/small-batches' });
   expect(page.url()).toBe(address);
 });

@@ -1,8 +1,4 @@
 /** Every way in, as a person takes it in the window. */
-import { once } from 'node:events';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
-import { json } from 'node:stream/consumers';
 import type { Page } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type LocalService, startService } from '../service';
@@ -12,9 +8,11 @@ import {
   createDesk,
   type Desk,
   type PageScope,
+  press as pressOn,
   type StartOptions,
   startApplication,
 } from './application';
+import { startPerson } from './person';
 
 let service: LocalService;
 let desk: Desk;
@@ -39,7 +37,7 @@ async function start(options: Partial<StartOptions> = {}): Promise<void> {
   page = await application.page();
 }
 
-const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
+const press = (name: string) => pressOn(page, name);
 const see = (text: string) => page.waitForSelector(`::-p-text(${text})`);
 const mainLayout = () => page.waitForSelector('nav[aria-label="Main"]');
 
@@ -137,22 +135,16 @@ test('a password counts once its address is proven, and a forgotten one is repla
 });
 
 test('an account elsewhere signs in through the browser', async () => {
-  const opened: Promise<unknown>[] = [];
-  const person = createServer(async (request, response) => {
-    const { url } = (await json(request)) as { url: string };
-    const fields = new URL(url).searchParams;
-    fields.set('email', 'cleo@kavu.example');
-    fields.set('password', 'any password');
-    opened.push(fetch(`${service.url}/auth/login`, { method: 'POST', body: fields }));
-    response.end('{}');
-  });
-  await once(person.listen(0, '127.0.0.1'), 'listening');
-  const { port } = person.address() as AddressInfo;
-
-  await start({ environment: { KAVU_TEST_DESK: `http://127.0.0.1:${port}` } });
+  const person = await startPerson();
+  await start({ environment: person.environment });
   await press('Agree and continue');
   await press('Continue with Google');
-  await heading('Confirm your profile');
-  await Promise.all(opened);
+  await expect.poll(() => person.asked).toHaveLength(1);
   person.close();
+
+  const fields = new URL(person.asked[0]!.url!).searchParams;
+  fields.set('email', 'cleo@kavu.example');
+  fields.set('password', 'any password');
+  await fetch(`${service.url}/auth/login`, { method: 'POST', body: fields });
+  await heading('Confirm your profile');
 });

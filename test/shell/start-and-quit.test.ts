@@ -1,12 +1,10 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { dirname, join } from 'node:path';
-import { text } from 'node:stream/consumers';
 import { setTimeout as delay } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type LocalService, startService } from '../../service';
 import { createDesk, type Desk, type PageScope, startApplication } from '../application';
+import { startPerson } from '../person';
 
 let service: LocalService;
 const desks: Desk[] = [];
@@ -124,20 +122,14 @@ test.each([
   mkdirSync(dirname(path), { recursive: true });
   writeFileSync(path, 'damaged');
 
-  const told: Record<string, unknown>[] = [];
-  const person = createServer(async (request, response) => {
-    told.push(JSON.parse(await text(request)));
-    response.end('{}');
-  });
-  await new Promise<void>((resolve) => person.listen(0, '127.0.0.1', resolve));
-  const { port } = person.address() as AddressInfo;
-  const application = start(desk, { environment: { KAVU_TEST_DESK: `http://127.0.0.1:${port}` } });
+  const person = await startPerson();
+  const application = start(desk, { environment: person.environment });
   expect(await application.ended).toBe(code);
   person.close();
 
   const title = 'Kavu could not start';
   const button = 'Quit Kavu';
-  expect(told).toEqual([{ kind: 'error', title, message, detail: expect.stringMatching(detail), button }]);
+  expect(person.asked).toEqual([{ kind: 'error', title, message, detail: expect.stringMatching(detail), button }]);
   expect(readFileSync(path, 'utf8')).toBe('damaged');
 });
 
