@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { type LocalService, startService, type ThreadEvent } from '.';
+import { randomNumbers } from './random-numbers';
 import { type StreamedEvent, TestClient } from './test-client';
 
 let service: LocalService;
@@ -16,15 +17,6 @@ afterAll(() => service.close());
 const CONTROL_TYPES = ['tool_call_progress', 'panel_update', 'message_chunk', 'local_agent_event'];
 const inTranscript = ({ type }: ThreadEvent) => !/^(session|execution)_/.test(type) && !CONTROL_TYPES.includes(type);
 const plain = ({ type, data }: StreamedEvent): ThreadEvent => ({ type, data });
-
-/** Always the same row of numbers from 0 up to 1. */
-function randomRow(seed: number): () => number {
-  let state = seed;
-  return () => {
-    state = (state * 1_103_515_245 + 12_345) % 2_147_483_648;
-    return state / 2_147_483_648;
-  };
-}
 
 async function pages(threadId: string): Promise<ThreadEvent[]> {
   const events: ThreadEvent[] = [];
@@ -46,9 +38,9 @@ describe('every reader sees the same conversation', () => {
   test.each(Array.from({ length: 25 }, (_, index) => index + 1))(
     'however often the stream breaks (%i)',
     async (seed) => {
-      const random = randomRow(seed);
+      const random = randomNumbers(seed);
       const threadId = newThread();
-      const prompt = Array.from({ length: 6 }, () => steps[Math.floor(random() * steps.length)]).join(' ');
+      const prompt = Array.from({ length: 6 }, () => steps[random(steps.length)]).join(' ');
       await client.send(threadId, prompt);
 
       const streamed: ThreadEvent[] = [];
@@ -56,9 +48,9 @@ describe('every reader sees the same conversation', () => {
       let written: StreamedEvent | undefined;
       for (let complete = false; !complete; ) {
         // Some connections hold to the end, others break after some events or in the middle of one.
-        const limit = 1 + Math.floor(random() * 30);
-        const cut = random() < 0.5 ? { cutAfterEvents: limit } : { cutAfterBytes: limit * 100 };
-        const undo = random() < 0.7 ? service.control.fail({ path: `/api/chat/events/${threadId}`, ...cut }) : () => {};
+        const limit = 1 + random(30);
+        const cut = random(2) === 0 ? { cutAfterEvents: limit } : { cutAfterBytes: limit * 100 };
+        const undo = random(10) < 7 ? service.control.fail({ path: `/api/chat/events/${threadId}`, ...cut }) : () => {};
         const { events } = await client.read(threadId, marker);
         undo();
         for (const event of events) {
@@ -73,7 +65,7 @@ describe('every reader sees the same conversation', () => {
         const last = events.at(-1);
         const tracked = events.filter(inTranscript).at(-1);
         if (last && last !== tracked) marker = last.streamId;
-        else if (tracked) marker = random() < 0.5 ? String(tracked.data.id) : tracked.streamId;
+        else if (tracked) marker = random(2) === 0 ? String(tracked.data.id) : tracked.streamId;
         complete = events.some(({ type }) => type === 'execution_complete');
       }
 
@@ -84,7 +76,7 @@ describe('every reader sees the same conversation', () => {
       expect(since.events.map(({ data }: ThreadEvent) => data.seq)).toEqual(
         since.events.map((_: unknown, at: number) => at + 1),
       );
-      const middle = since.events[Math.floor(random() * since.events.length)];
+      const middle = since.events[random(since.events.length)];
       const rest = await client.request(
         'GET',
         `/api/conversations/${threadId}/events_since?last_event_id=${middle.data.id}`,

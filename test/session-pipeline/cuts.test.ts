@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type LocalService, startService } from '../../service';
+import { randomNumbers } from '../../service/random-numbers';
 import { type Client, startClient } from './client';
-import { randomNumbers } from './random-numbers';
 import { ofEvents, ofPage, ofService } from './transcript';
 
 const RUNS = 100;

@@ -2,8 +2,8 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type LocalService, startService } from '../../service';
+import { randomNumbers } from '../../service/random-numbers';
 import { type Client, startClient } from './client';
-import { randomNumbers } from './random-numbers';
 import { ofPage, ofService } from './transcript';
 
 const SESSIONS = 40;
