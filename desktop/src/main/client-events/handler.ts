@@ -12,7 +12,10 @@ export type ClientEventHandler<Type extends ClientEventType> = (
 
 /** Stores what an event says of its session, then sends it. An answer for a user who has gone is dropped. */
 export function emit(store: SessionStore, event: ServerEvent): void {
-  if (!isCurrentStore(store)) return;
+  if (!isCurrentStore(store)) {
+    console.log('[ipc-handlers] Session store not initialized');
+    return;
+  }
   if (event.type === 'session.status') {
     store.updateSession(event.payload.sessionId, { status: event.payload.status });
   } else if (event.type === 'session.clear_messages') {

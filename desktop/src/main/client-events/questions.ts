@@ -22,7 +22,7 @@ export const permissionResponse: ClientEventHandler<'permission.response'> = asy
   answering.add(key);
   const endSending = beginSending(sessionId);
   try {
-    await sendAnswer(store, session, request, convertPermissionToFeedback(result), endSending);
+    await handleInterruptFeedback(store, session, request, convertPermissionToFeedback(result), endSending);
     emit(store, { type: 'permission.dismissed', payload: { sessionId, toolUseId } });
   } catch (error) {
     reportHandled(error, 'desktop/src/main/client-events/questions:1');
@@ -42,7 +42,7 @@ export const permissionResponse: ClientEventHandler<'permission.response'> = asy
 };
 
 /** Hands the answer over and follows what the agent makes of it. */
-async function sendAnswer(
+async function handleInterruptFeedback(
   store: SessionStore,
   session: LiveSession,
   { toolUseId }: PendingPermission,

@@ -5,7 +5,7 @@ import type { SessionStore } from '../session-store';
 import { broadcast } from './broadcast';
 import { noteMessage } from './events';
 
-export const toMessages = (events: ConversationEvent[]): SessionMessage[] =>
+export const convertEventsToMessages = (events: ConversationEvent[]): SessionMessage[] =>
   events.map(convertEventToMessage).filter((message) => message !== null);
 
 /** Sends one page of a session's history; the first page also brings the panel tabs. */
@@ -16,7 +16,7 @@ export function sendHistoryPage(
   page: ConversationEventsPage,
   place: 'first' | 'older' = 'first',
 ): void {
-  const messages = toMessages(page.events);
+  const messages = convertEventsToMessages(page.events);
   for (const message of messages) noteMessage(sessionId, message);
   sendMessages(store, sessionId, status, messages, page, place);
 }

@@ -7,7 +7,13 @@ import type { PendingInterrupt } from '../pending-interrupts';
 import { isFirstPromptUnderWay, UserChangedError, whileCurrent } from '../session-runtime';
 import type { SessionStore } from '../session-store';
 import { getMachineId } from '../system-info';
-import { addSession, applySummary, removeSession, syncThreadFromServer, type ThreadSyncOptions } from './thread-sync';
+import {
+  applyConversationSummaryToExistingSession,
+  removeSession,
+  syncNewSession,
+  syncThreadFromServer,
+  type ThreadSyncOptions,
+} from './thread-sync';
 
 export interface StartupSyncResult {
   added: string[];
@@ -39,9 +45,10 @@ export async function performStartupSync(store: SessionStore): Promise<StartupSy
   const local = new Map(store.listSessions().map((session) => [session.id, session]));
   try {
     const conversations = await whileCurrent(store, fetchConversationList({ background: true }));
-    console.log(`[startup-sync] Server has ${conversations.length} conversations, local has ${local.size} sessions`);
-    const options = { background: true, agentFolder: agentFolders() };
-    await eachOf(conversations, (summary) => syncListed(store, { summary, asOf }, options, result));
+    console.log(`[startup-sync] Server has ${conversations.length} conversations`);
+    console.log(`[startup-sync] Local has ${local.size} sessions`);
+    const options = { background: true, agentFolder: agentFolders(), asOf };
+    await eachOf(conversations, (summary) => syncListed(store, summary, options, result));
     await pruneMissing(store, local, conversations, result);
   } catch (error) {
     reportHandled(error, 'desktop/src/main/libs/startup-sync/full-sync:1');
@@ -68,26 +75,30 @@ async function eachOf<Item>(items: Iterable<Item>, work: (item: Item) => Promise
 
 async function syncListed(
   store: SessionStore,
-  known: { summary: ConversationSummary; asOf: number },
-  options: ThreadSyncOptions,
+  summary: ConversationSummary,
+  options: ThreadSyncOptions & { asOf: number },
   result: StartupSyncResult,
 ): Promise<void> {
-  const { summary, asOf } = known;
   const { thread_id: id } = summary;
   try {
     if (!store.hasSession(id)) {
-      await addSession(store, summary, options);
+      await syncNewSession(store, summary, options);
       result.added.push(id);
       if (summary.is_executing) result.executing.push(id);
     } else if (summary.is_executing) {
       // Its messages come on the stream, which goes on behind the stored marker.
-      await applySummary(store, summary, asOf, options.agentFolder);
+      await applyConversationSummaryToExistingSession(store, summary, options.asOf, options.agentFolder);
       result.executing.push(id);
     } else if (store.getSession(id)?.lastEventId !== summary.last_event_id) {
-      await syncThreadFromServer(store, id, { ...options, known });
+      await syncThreadFromServer(store, id, { ...options, knownSummary: summary });
       result.updated.push(id);
     } else {
-      await applySummary(store, { ...summary, a2a_count: summary.a2a_count ?? 0 }, asOf, options.agentFolder);
+      await applyConversationSummaryToExistingSession(
+        store,
+        { ...summary, a2a_count: summary.a2a_count ?? 0 },
+        options.asOf,
+        options.agentFolder,
+      );
       result.unchanged.push(id);
     }
     const { pending_interrupt: interrupt } = summary;

@@ -48,11 +48,14 @@ export async function applyStartupSyncResult(store: SessionStore, result: Startu
   startStaleRunningReconciliationLoop();
   broadcastSessionList();
   const callbacks = buildExecutingSessionCallbacks('startup');
+  if (result.executing.length > 0)
+    console.log(`[startup] Subscribing to ${result.executing.length} executing sessions`);
   for (const id of result.executing) {
     inBackground(subscribeToExecutingSession(store, id, callbacks), `[startup] Failed to subscribe to ${id}`);
   }
   inBackground(runStaleRunningReconciliationNow('startup'), '[startup] Stale-running pass failed:');
   if (result.pendingInterrupts.length === 0) return;
+  console.log(`[startup] Storing ${result.pendingInterrupts.length} pending interrupts`);
   setPendingInterrupts(result.pendingInterrupts);
   inBackground(maybeBroadcastPendingInterrupts(), '[startup] Failed to raise pending interrupts:');
 }

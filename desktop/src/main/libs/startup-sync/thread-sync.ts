@@ -22,15 +22,17 @@ import {
   broadcastStreamMessage,
   broadcastUserPrompt,
 } from '../session-hub/events';
-import { sendHistoryPage, toMessages } from '../session-hub/history-page';
+import { convertEventsToMessages, sendHistoryPage } from '../session-hub/history-page';
 import { forgetDelivered, isFirstPromptUnderWay, isSending, whileCurrent } from '../session-runtime';
 import { normalizeAgentSlug, type SessionStore } from '../session-store';
 import { stopSubscription } from '../subscriptions/registry';
 import { resolveWorkspacePathForDisplay } from '../workspace-paths';
 
 export interface ThreadSyncOptions extends BackgroundOption {
-  /** A summary that was fetched already, and the store's moment at which it was asked for. */
-  known?: { summary: ConversationSummary; asOf: number };
+  /** A summary that was fetched already. */
+  knownSummary?: ConversationSummary;
+  /** The store's moment at which it was asked for. */
+  asOf?: number;
   /** Decides when the page is told of the news, if at all; at once without it. */
   announce?: (tell: () => void) => void;
   /** Gives an agent's folder on this machine; a sync of many threads reads the agents only once. */
@@ -47,15 +49,15 @@ export async function syncThreadFromServer(
   options: ThreadSyncOptions = {},
 ): Promise<ConversationSummary | null> {
   if (isFirstPromptUnderWay(store, threadId)) return { thread_id: threadId, is_executing: true };
-  const asOf = options.known?.asOf ?? store.nextMoment();
+  const asOf = options.asOf ?? store.nextMoment();
   const fetchSummary = async () =>
-    options.known?.summary ?? (await whileCurrent(store, fetchConversationSummary(threadId, options)));
+    options.knownSummary ?? (await whileCurrent(store, fetchConversationSummary(threadId, options)));
 
   const session = store.getSession(threadId);
   if (!session) {
     const summary = await fetchSummary();
     if (!summary) return null;
-    await addSession(store, summary, options);
+    await syncNewSession(store, summary, options);
     hydratePendingInterrupt(store, threadId, summary.pending_interrupt);
     return summary;
   }
@@ -75,10 +77,10 @@ export async function syncThreadFromServer(
       last_event_id: news.last_event_id,
       is_executing: news.is_executing ?? summary.is_executing,
     };
-    await applySummary(store, current, asOf, options.agentFolder);
+    await applyConversationSummaryToExistingSession(store, current, asOf, options.agentFolder);
     hydratePendingInterrupt(store, threadId, current.pending_interrupt);
     if (marker !== news.last_event_id || news.marker_found === false) {
-      await catchUpMessages(store, threadId, marker, news, options);
+      await syncExistingSession(store, threadId, marker, news, options);
     }
     return current;
   } catch (error) {
@@ -115,7 +117,7 @@ export function removeSession(store: SessionStore, sessionId: string): boolean {
 }
 
 /** Takes over what the summary says of a session that is here; its messages and their marker stay. */
-export async function applySummary(
+export async function applyConversationSummaryToExistingSession(
   store: SessionStore,
   summary: ConversationSummary,
   asOf: number,
@@ -147,7 +149,7 @@ export async function applySummary(
 const statusOf = (summary: ConversationSummary): SessionStatus => (summary.is_executing ? 'running' : 'idle');
 
 /** Stores a thread that is not here yet, with its newest messages. A failed request leaves nothing behind. */
-export async function addSession(
+export async function syncNewSession(
   store: SessionStore,
   summary: ConversationSummary,
   options: ThreadSyncOptions = {},
@@ -156,7 +158,7 @@ export async function addSession(
   console.log(`[startup-sync] Adding new session: ${id}`);
   const page = await whileCurrent(store, fetchConversationPage(id, undefined, DESKTOP_INITIAL_PAGE_SIZE, options));
   const cwd = await whileCurrent(store, resolveCwd(summary, options.agentFolder));
-  const messages = toMessages(page.events);
+  const messages = convertEventsToMessages(page.events);
   // Another sync was faster; what it knows may be newer.
   if (store.hasSession(id)) return;
   store.transaction(() => {
@@ -178,13 +180,14 @@ export async function addSession(
   console.log(`[startup-sync] Added session ${id} with ${messages.length} messages`);
 }
 
-async function catchUpMessages(
+async function syncExistingSession(
   store: SessionStore,
   id: string,
   marker: string | undefined,
   news: News,
   options: ThreadSyncOptions,
 ): Promise<void> {
+  console.log(`[startup-sync] Updating session: ${id} behind ${marker ?? 'nothing'}`);
   const announceNews = (tell: () => void) => {
     if (options.announce) options.announce(tell);
     else if (isWindowReady()) tell();
@@ -195,7 +198,7 @@ async function catchUpMessages(
       ? news
       : await whileCurrent(store, fetchConversationPage(id, undefined, DESKTOP_INITIAL_PAGE_SIZE, options));
     settleQuestions(store, id, page.events);
-    const messages = toMessages(page.events);
+    const messages = convertEventsToMessages(page.events);
     store.transaction(() => {
       store.replaceMessages(id, messages);
       store.updateSession(id, { lastEventId: news.last_event_id, lastSseEventId: undefined });
@@ -205,7 +208,7 @@ async function catchUpMessages(
     return;
   }
   settleQuestions(store, id, news.events);
-  const messages = toMessages(news.events);
+  const messages = convertEventsToMessages(news.events);
   store.transaction(() => {
     // What a broken stream left of an assistant message is completed, not kept.
     for (const message of messages) store.recordMessage(id, message);
@@ -217,7 +220,8 @@ async function catchUpMessages(
   announceNews(() => {
     for (const message of messages) announce(store, id, message);
   });
-  console.log(`[startup-sync] Updated session ${id} with ${messages.length} messages`);
+  if (news.events.length === 0) console.log(`[startup-sync] No new events for ${id}`);
+  else console.log(`[startup-sync] Updated session ${id} with ${messages.length} messages`);
 }
 
 const SETTLING_EVENTS = new Set(['tool_call_result', 'interrupt_response', 'interrupt_resolved']);

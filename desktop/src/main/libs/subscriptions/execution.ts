@@ -78,6 +78,7 @@ export async function subscribeToExecutingSession(
   void refreshPermissionMode(subscription);
   try {
     await follow(subscription);
+    if (subscription.end.signal.aborted) console.log(`[startup-sync] Subscription to ${sessionId} was aborted`);
   } finally {
     removeSubscription(subscription);
   }
@@ -156,7 +157,7 @@ async function decide(subscription: Subscription, outcome: StreamEnd): Promise<N
       return isNextExecution && silentStreams === 0 ? 'open' : 'open later';
     }
     if (store.getSession(sessionId)?.lastEventId !== summary.last_event_id) {
-      await syncThreadFromServer(store, sessionId, { known: { summary, asOf }, background: true });
+      await syncThreadFromServer(store, sessionId, { knownSummary: summary, asOf, background: true });
       if (subscription.end.signal.aborted) return 'end';
     }
     // Another execution may have begun while the service answered.

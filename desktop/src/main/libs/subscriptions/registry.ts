@@ -30,19 +30,20 @@ export interface Subscription {
   requests: number;
 }
 
-const subscriptions = new Map<string, Subscription>();
-const lastActivity = new Map<string, number>();
+const activeSubscriptions = new Map<string, Subscription>();
+const lastActivityBySessionId = new Map<string, number>();
 
-export const getSubscription = (sessionId: string): Subscription | undefined => subscriptions.get(sessionId);
-export const hasActiveSubscription = (sessionId: string): boolean => subscriptions.has(sessionId);
+export const getSubscription = (sessionId: string): Subscription | undefined => activeSubscriptions.get(sessionId);
+export const hasActiveSubscription = (sessionId: string): boolean => activeSubscriptions.has(sessionId);
 
 export function addSubscription(subscription: Subscription): void {
-  subscriptions.set(subscription.sessionId, subscription);
+  activeSubscriptions.set(subscription.sessionId, subscription);
 }
 
 /** A newer subscription of the same session keeps its place. */
 export function removeSubscription(subscription: Subscription): void {
-  if (subscriptions.get(subscription.sessionId) === subscription) subscriptions.delete(subscription.sessionId);
+  if (activeSubscriptions.get(subscription.sessionId) === subscription)
+    activeSubscriptions.delete(subscription.sessionId);
 }
 
 /**
@@ -50,26 +51,26 @@ export function removeSubscription(subscription: Subscription): void {
  * at once.
  */
 export function stopSubscription(sessionId: string): void {
-  const subscription = subscriptions.get(sessionId);
+  const subscription = activeSubscriptions.get(sessionId);
   if (!subscription) return;
   console.log(`[startup-sync] Stopping subscription for ${sessionId}`);
-  subscriptions.delete(sessionId);
+  activeSubscriptions.delete(sessionId);
   subscription.end.abort();
   subscription.stream.abort();
 }
 
 export function stopAllSubscriptions(): void {
-  for (const sessionId of [...subscriptions.keys()]) stopSubscription(sessionId);
+  for (const sessionId of [...activeSubscriptions.keys()]) stopSubscription(sessionId);
 }
 
 /** Closes the open stream; the next one goes on behind what has been read. */
 export function reopenStream(sessionId: string): void {
-  subscriptions.get(sessionId)?.stream.abort();
+  activeSubscriptions.get(sessionId)?.stream.abort();
 }
 
 /** Opens every followed stream again, for instance under a new token. Nothing is lost and no status changes. */
 export function restartAllSubscriptions(): void {
-  for (const sessionId of subscriptions.keys()) reopenStream(sessionId);
+  for (const sessionId of activeSubscriptions.keys()) reopenStream(sessionId);
 }
 
 const LAST_EVENTS_MS = 5000;
@@ -79,7 +80,7 @@ const LAST_EVENTS_MS = 5000;
  * ended by itself after a while is given up, and the session brought up to date otherwise.
  */
 export function expectEnd(sessionId: string): void {
-  const subscription = subscriptions.get(sessionId);
+  const subscription = activeSubscriptions.get(sessionId);
   if (!subscription || subscription.persistent) return;
   const { stream } = subscription;
   setTimeout(() => {
@@ -90,11 +91,11 @@ export function expectEnd(sessionId: string): void {
 }
 
 export function markSessionActivity(sessionId: string): void {
-  lastActivity.set(sessionId, Date.now());
+  lastActivityBySessionId.set(sessionId, Date.now());
 }
 
 export function clearSessionActivity(sessionId: string): void {
-  lastActivity.delete(sessionId);
+  lastActivityBySessionId.delete(sessionId);
 }
 
-export const lastSessionActivity = (sessionId: string): number | undefined => lastActivity.get(sessionId);
+export const lastSessionActivity = (sessionId: string): number | undefined => lastActivityBySessionId.get(sessionId);

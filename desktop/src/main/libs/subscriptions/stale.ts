@@ -13,8 +13,8 @@ import { askService, type SettleCallbacks, settleSession } from './service-state
 const STALE_RUNNING_RECONCILE_MS = 10_000;
 const INTERVAL_MS = 30_000;
 
-const inFlight = new Set<string>();
-let interval: NodeJS.Timeout | undefined;
+const staleReconcileInFlight = new Set<string>();
+let staleRunningReconcileInterval: NodeJS.Timeout | undefined;
 
 /** Looks up each session that has been running without a sign of life. */
 export async function reconcileStaleRunningSessions(
@@ -25,9 +25,9 @@ export async function reconcileStaleRunningSessions(
   const now = Date.now();
   for (const session of store.listSessions()) {
     const { id } = session;
-    if (session.status !== 'running' || isSending(id) || inFlight.has(id)) continue;
+    if (session.status !== 'running' || isSending(id) || staleReconcileInFlight.has(id)) continue;
     if (now - (lastSessionActivity(id) ?? session.updatedAt) < staleAfterMs) continue;
-    inFlight.add(id);
+    staleReconcileInFlight.add(id);
     try {
       if (await reconcile(store, session, callbacks)) {
         console.log(`[startup-sync] Reconciled stale running session ${id} to idle${reason ? ` (${reason})` : ''}`);
@@ -37,7 +37,7 @@ export async function reconcileStaleRunningSessions(
       if (error instanceof UserChangedError) return;
       console.warn(`[startup-sync] Failed stale-running reconciliation for ${id}:`, error);
     } finally {
-      inFlight.delete(id);
+      staleReconcileInFlight.delete(id);
     }
   }
 }
@@ -64,7 +64,7 @@ async function reconcile(
     return false;
   }
   if (store.getSession(id)?.lastEventId !== summary.last_event_id) {
-    await syncThreadFromServer(store, id, { known: { summary, asOf }, background: true });
+    await syncThreadFromServer(store, id, { knownSummary: summary, asOf, background: true });
     if (isOutdated()) return false;
   }
   // Its stream has missed the end. One that stays over executions gets a new connection.
@@ -111,7 +111,7 @@ export async function runStaleRunningReconciliationNow(reason: string): Promise<
 }
 
 export function startStaleRunningReconciliationLoop(): void {
-  interval ??= setInterval(
+  staleRunningReconcileInterval ??= setInterval(
     () => inBackground(runStaleRunningReconciliationNow('interval'), '[stale-running] Reconciliation failed:'),
     INTERVAL_MS,
   ).unref();
@@ -119,7 +119,7 @@ export function startStaleRunningReconciliationLoop(): void {
 
 /** Stops with the user's other work: what is still under way for the user ends without a trace. */
 export function stopStaleRunningReconciliationLoop(): void {
-  clearInterval(interval);
-  interval = undefined;
+  clearInterval(staleRunningReconcileInterval);
+  staleRunningReconcileInterval = undefined;
   releaseSessionStore();
 }

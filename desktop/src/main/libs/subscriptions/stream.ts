@@ -69,7 +69,10 @@ export async function readStream(subscription: Subscription): Promise<StreamEnd>
     await caughtUp;
     if (stream.signal.aborted) return closedHere();
     if (result.lastSseEventId) markers.save({ lastSseEventId: result.lastSseEventId });
-    if (result.status === 'completed') return { kind: 'closed' };
+    if (result.status === 'completed') {
+      console.log(`[startup-sync] Session ${sessionId} ${persistent ? 'stream' : 'execution'} completed`);
+      return { kind: 'closed' };
+    }
     return { kind: 'closed', error: { message: result.error.message, kind: 'backend', eventId: result.eventId } };
   } catch (error) {
     reportHandled(error, 'desktop/src/main/libs/subscriptions/stream:1');
