@@ -5,6 +5,7 @@
  */
 import { app } from '../platform';
 import { safeErrorDetails } from '../shared/diagnostic-error';
+import { errorText } from '../shared/error-text';
 import { reportHandled } from '../shared/report-handled';
 import { reportDiagnostic } from './libs/diagnostics';
 import { initializeDesktopDiagnostics } from './libs/startup-diagnostics';
@@ -34,9 +35,7 @@ async function start(): Promise<void> {
     reportHandled(error, 'desktop/src/main/bootstrap:2');
     const details = safeErrorDetails(error);
     reportDiagnostic('main_process_error', details);
-    process.stderr.write(
-      `Kavu startup failed ${JSON.stringify(details)}\n${error instanceof Error ? error.message : ''}\n`,
-    );
+    process.stderr.write(`Kavu startup failed ${JSON.stringify(details)}\n${errorText(error, '')}\n`);
     app.exit(1);
   }
 }

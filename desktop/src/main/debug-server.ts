@@ -7,6 +7,7 @@ import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
 import { app } from '../platform';
 import type { DesktopWindow } from '../platform/types';
+import { errorText } from '../shared/error-text';
 import { reportHandled } from '../shared/report-handled';
 import { DEBUG_PORT } from './config';
 import { answerJson, listenOnLoopback, readBoundedBody } from './libs/loopback-server';
@@ -34,7 +35,7 @@ export async function startDebugServer(port = DEBUG_PORT): Promise<void> {
       answerJson(response, 200, await route(window, request, url));
     } catch (error) {
       reportHandled(error, 'desktop/src/main/debug-server:1');
-      answerJson(response, 500, { error: error instanceof Error ? error.message : String(error) });
+      answerJson(response, 500, { error: errorText(error) });
     }
   }, port);
   console.log(`[debug] Control server running at http://localhost:${port}`);

@@ -1,4 +1,6 @@
 /** What the user reads of a failure. The platform's own words for a request that went wrong are none of it. */
+import { errorText } from '../shared/error-text';
+
 const NO_ANSWER = ['fetch failed', 'terminated', 'The operation was aborted due to timeout'];
 const UNREACHABLE = "We couldn't connect to Kavu. Check your connection and try again.";
 const UNREADABLE = 'Something other than Kavu has answered. Check your connection and try again.';
@@ -10,7 +12,7 @@ function plainWords(error: unknown): string | undefined {
   if (code === 'ENOSPC' || code === 'SQLITE_FULL') return DISK_FULL;
   // Networks that want a sign-in of their own answer every request with a page.
   if (error instanceof SyntaxError) return UNREADABLE;
-  return NO_ANSWER.includes(error instanceof Error ? error.message : String(error)) ? UNREACHABLE : undefined;
+  return NO_ANSWER.includes(errorText(error)) ? UNREACHABLE : undefined;
 }
 
 /** `fallback` stands in for a failure without a text. */

@@ -1,4 +1,5 @@
 /** Single secrets in the system's own credential store. Without one every call fails; nothing is kept elsewhere. */
+import { errorText } from '../shared/error-text';
 import { reportHandled } from '../shared/report-handled';
 import type { CredentialStore } from './types';
 
@@ -13,7 +14,7 @@ async function withEntry<Result>(
     return await use(new AsyncEntry(service, account, { linux: { store: 'secret-service' } }));
   } catch (error) {
     reportHandled(error, 'desktop/src/platform/credentials:1');
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = errorText(error);
     throw new Error(`The system's credential store cannot be used: ${reason}`, { cause: error });
   }
 }

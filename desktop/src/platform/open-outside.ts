@@ -1,3 +1,4 @@
+import { errorText } from '../shared/error-text';
 import { reportHandled } from '../shared/report-handled';
 import { fileLog } from './file-log';
 import { system } from './system';
@@ -11,6 +12,6 @@ export function openOutside(url: string): void {
   if (!isOutsideAddress(url)) return;
   system.openAddress(url).catch((error) => {
     reportHandled(error, 'desktop/src/platform/open-outside:1');
-    fileLog.warn('[window] A link could not be opened', error instanceof Error ? error.message : String(error));
+    fileLog.warn('[window] A link could not be opened', errorText(error));
   });
 }

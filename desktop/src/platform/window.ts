@@ -1,6 +1,7 @@
 /** The application's window: an application window of the browser, without its address bar and tabs. */
 import { constants } from 'node:os';
 import type { Protocol } from 'devtools-protocol';
+import { errorText } from '../shared/error-text';
 import { reportHandled } from '../shared/report-handled';
 import { setAppearance } from './appearance';
 import { joinBroadcasts } from './bridge';
@@ -149,7 +150,7 @@ export function createWindow(options: WindowOptions): DesktopWindow {
 
   follow().catch(async (error) => {
     reportHandled(error, 'desktop/src/platform/window:4');
-    const message = error instanceof Error ? error.message : String(error);
+    const message = errorText(error);
     console.error('[window] The window could not be opened:', message);
     if (isOpen) await dialogs.showError({ title: 'Kavu', message: 'Kavu could not open its window.', detail: message });
     close();

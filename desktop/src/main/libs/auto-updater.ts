@@ -1,5 +1,6 @@
 /** Updates are found by themselves, fetched on request, and installed when the application quits. */
 import { updates } from '../../platform';
+import { errorText } from '../../shared/error-text';
 import { reportHandled } from '../../shared/report-handled';
 import type { UpdaterStatus } from '../../shared/types';
 import { pushToMainWindow } from '../main-window';
@@ -21,7 +22,7 @@ async function attempt(work: () => Promise<void>): Promise<void> {
     await work();
   } catch (error) {
     reportHandled(error, 'desktop/src/main/libs/auto-updater:1');
-    publish({ state: 'error', message: (error instanceof Error && error.message) || String(error) });
+    publish({ state: 'error', message: errorText(error) });
   }
 }
 

@@ -1,5 +1,6 @@
 /** Reads the service's event streams and keeps the standing ones open. */
 import { setTimeout as pause } from 'node:timers/promises';
+import { errorText } from '../../shared/error-text';
 import { reportHandled } from '../../shared/report-handled';
 
 /** The streams share their wire form but differ in what they make of its loose ends. */
@@ -229,7 +230,7 @@ async function keepOpen(options: StreamLoopOptions, signal: AbortSignal): Promis
     } catch (error) {
       reportHandled(error, 'desktop/src/main/libs/event-stream:3');
       if (signal.aborted) break;
-      const message = (error instanceof Error && error.message) || String(error);
+      const message = errorText(error);
       if (message.includes('Authentication required') || message.includes('No valid auth token')) {
         console.error(`${tag} Auth expired, stopping stream. User needs to sign in.`);
         options.onAuthExpired();

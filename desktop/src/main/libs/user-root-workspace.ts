@@ -1,5 +1,6 @@
 /** The workspace that holds a user's own agent folders on this machine. Its runtime is not part of this version. */
 import { USER_ROOT_WORKSPACE_SUFFIX } from '../../shared/constants';
+import { errorText } from '../../shared/error-text';
 import { reportHandled } from '../../shared/report-handled';
 import { getUserConfig, updateUserConfig } from './backend-client';
 import { getMachineId } from './system-info';
@@ -34,7 +35,7 @@ export function ensureDefaultUserScopeMachineId(): Promise<void> {
       await updateUserConfig({ default_user_scope_machine_id: getMachineId() });
     } catch (error) {
       reportHandled(error, 'desktop/src/main/libs/user-root-workspace:1');
-      console.warn('[user-root] Failed to set the default machine:', error instanceof Error ? error.message : error);
+      console.warn('[user-root] Failed to set the default machine:', errorText(error));
     }
   })().finally(() => {
     repair = null;

@@ -3,6 +3,7 @@
  * and asking for a runtime fails with a clear text.
  */
 import { EventEmitter } from 'node:events';
+import { errorText } from '../../shared/error-text';
 import { reportHandled } from '../../shared/report-handled';
 import type { WorkspaceListEntry, WorkspaceListSnapshot } from '../../shared/types';
 import {
@@ -38,7 +39,7 @@ export async function getWorkspaceListSnapshot(): Promise<WorkspaceListSnapshot>
     return { workspaces: workspaces.sort((a, b) => b.spawnedAt - a.spawnedAt), error: null };
   } catch (error) {
     reportHandled(error, 'desktop/src/main/libs/workspace-spawner:1');
-    return { workspaces: [], error: (error instanceof Error && error.message) || 'Failed to refresh workspace list' };
+    return { workspaces: [], error: errorText(error, 'Failed to refresh workspace list') };
   }
 }
 

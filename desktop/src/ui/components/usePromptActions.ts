@@ -3,11 +3,11 @@
  * the user sent it, whatever happens while the sign-in is being checked, and text typed meanwhile stays.
  */
 import { useMemo } from 'react';
+import { errorText } from '../../shared/error-text';
 import { reportHandled } from '../../shared/report-handled';
 import type { ClientEvent, PromptResource } from '../../shared/types';
 import { isSessionActive } from '../../shared/types';
 import { withRequestId } from '../lib/action-id';
-import { errorText } from '../lib/error-text';
 import { type QueuedPrompt, useAppStore } from '../store/useAppStore';
 import { useAuthStore } from '../store/useAuthStore';
 

@@ -4,9 +4,9 @@
  */
 import { create } from 'zustand';
 import { singleFlight } from '../../shared/async';
+import { errorText } from '../../shared/error-text';
 import { reportHandled } from '../../shared/report-handled';
 import type { A2AListSnapshot, ServerEvent } from '../../shared/types';
-import { errorText } from '../lib/error-text';
 import { apiFetch, backendErrorMessage } from '../services/api-client';
 import { desktopBridge } from '../services/desktop-bridge';
 import { registerUserReset } from './user-reset';

@@ -1,10 +1,10 @@
 /** The signed-in user's agents, which of them the agents view shows, and the draft of a new one. */
 import { create } from 'zustand';
 import { newestWins, singleFlight } from '../../shared/async';
+import { errorText } from '../../shared/error-text';
 import { reportHandled } from '../../shared/report-handled';
 import type { AgentRecord } from '../../shared/types';
 import { versionedAgentAvatarUrl } from '../lib/agent-avatar-url';
-import { errorText } from '../lib/error-text';
 import { desktopBridge } from '../services/desktop-bridge';
 import { registerUserReset } from './user-reset';
 

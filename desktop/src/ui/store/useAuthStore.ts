@@ -4,9 +4,9 @@
  * them starts a new generation, and an answer of an older one changes nothing.
  */
 import { create } from 'zustand';
+import { errorText } from '../../shared/error-text';
 import { reportHandled } from '../../shared/report-handled';
 import type { AuthCallbackPayload } from '../../shared/types';
-import { errorText } from '../lib/error-text';
 import { analyticsConsent, parseAnalyticsSession, recordLoginSuccess } from '../services/analytics';
 import { desktopBridge } from '../services/desktop-bridge';
 import { decodeJwtPayload } from '../services/token';

@@ -4,8 +4,8 @@
  */
 import { create } from 'zustand';
 import { newestWins, singleFlight } from '../../shared/async';
+import { errorText } from '../../shared/error-text';
 import { reportHandled } from '../../shared/report-handled';
-import { errorText } from '../lib/error-text';
 import { apiJson, jsonRequest } from '../services/api-client';
 import { desktopBridge } from '../services/desktop-bridge';
 import { type OnboardingInput, validateOnboardingProfile } from './onboarding';

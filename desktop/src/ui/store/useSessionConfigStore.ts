@@ -4,9 +4,9 @@
  * being loaded is kept as stale.
  */
 import { create } from 'zustand';
+import { errorText } from '../../shared/error-text';
 import { reportHandled } from '../../shared/report-handled';
 import type { SessionPanelContent } from '../../shared/types';
-import { errorText } from '../lib/error-text';
 import { desktopBridge } from '../services/desktop-bridge';
 import { registerUserReset } from './user-reset';
 

@@ -3,8 +3,8 @@
  * one folder only the newest counts.
  */
 import { create } from 'zustand';
+import { errorText } from '../../shared/error-text';
 import { reportHandled } from '../../shared/report-handled';
-import { errorText } from '../lib/error-text';
 import { desktopBridge } from '../services/desktop-bridge';
 import {
   type FileTreeEntry,

@@ -1,4 +1,5 @@
 /** Persona documents as the service holds them; it reaches the machine that the agent lives on. */
+import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
 import type { AgentDocsState } from '../../../shared/types';
 import { bodyText } from '../backend-client';
@@ -28,8 +29,8 @@ export async function fetchAgentDocsBestEffort(slug: string): Promise<AgentDocsS
     return { ...(await fetchAgentDocs(slug)), docsAvailable: true };
   } catch (error) {
     reportHandled(error, 'desktop/src/main/libs/agent-store/persona-documents:1');
-    const message = error instanceof Error ? error.message : '';
-    return { ...EMPTY_AGENT_DOCS_STATE, docsError: message || 'Agent persona files are currently unavailable.' };
+    const docsError = errorText(error, 'Agent persona files are currently unavailable.');
+    return { ...EMPTY_AGENT_DOCS_STATE, docsError };
   }
 }
 
@@ -45,7 +46,7 @@ export async function writeAgentDoc(slug: string, docName: PersonaDocName, conte
     else detail = (await bodyText(reply)) || 'unknown error';
   } catch (error) {
     reportHandled(error, 'desktop/src/main/libs/agent-store/persona-documents:2');
-    detail = (error instanceof Error && error.message) || 'unknown error';
+    detail = errorText(error, 'unknown error');
   }
   throw new Error(detail ? `Failed to save ${docName}: ${detail}` : `Cannot save ${docName} — ${OFFLINE}`);
 }

@@ -4,6 +4,7 @@
  */
 import { type FSWatcher, mkdirSync, readdirSync, statSync, watch } from 'node:fs';
 import { join } from 'node:path';
+import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
 import { getAgentsDir } from './folders';
 import { PERSONA_FILES } from './local-documents';
@@ -21,7 +22,7 @@ export async function syncToServer(): Promise<{ created: number; updated: number
       result[(await syncAgentToServer(slug)).created ? 'created' : 'updated'] += 1;
     } catch (error) {
       reportHandled(error, 'desktop/src/main/libs/agent-store/sync:1');
-      result.errors.push(`${slug}: ${error instanceof Error ? error.message : error}`);
+      result.errors.push(`${slug}: ${errorText(error)}`);
     }
   }
   const { created, updated, errors } = result;

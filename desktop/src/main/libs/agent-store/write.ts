@@ -4,6 +4,7 @@
  */
 import { existsSync, renameSync, rmSync } from 'node:fs';
 import { assertOk } from '../../../shared/api-errors';
+import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
 import type { AgentCard, AgentConfig, AgentProject, AgentRecord } from '../../../shared/types';
 import { agentDirIn, ensureWorkspaceIn, getUserRoot, isValidSlug, workspaceDirIn } from './folders';
@@ -13,7 +14,6 @@ import { buildLocalAgentFromServer, fetchStructuredAgentState, readAgent, type S
 import { buildDefaultProject, buildStructuredPayload, configPayload, isLocalAgent, validateConfig } from './records';
 import { agentPath, backendFetch, bodyRecord } from './request';
 
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 const given = (text?: string): string | undefined => (text?.trim() ? text : undefined);
 
 export async function createAgent(
@@ -53,7 +53,7 @@ export async function createAgent(
     writeAgentIn(userRoot, slug, given(soulMd), given(identityMd));
   } catch (error) {
     reportHandled(error, 'desktop/src/main/libs/agent-store/write:1');
-    await undoCreation(slug, messageOf(error), removeNewFolder);
+    await undoCreation(slug, errorText(error), removeNewFolder);
   }
   const agent = created ? await buildLocalAgentFromServer(userRoot, slug, created) : await readAgent(slug, userRoot);
   if (!agent) throw new Error('Agent was saved, but the server did not return readable agent state');
@@ -66,7 +66,7 @@ async function undoCreation(slug: string, reason: string, removeNewFolder: () =>
   } catch (error) {
     reportHandled(error, 'desktop/src/main/libs/agent-store/write:2');
     throw new Error(
-      `Agent metadata was created, but local markdown files could not be written (${reason}). Automatic rollback also failed (${messageOf(error)}). Reload agents and clean up the partially created agent before retrying.`,
+      `Agent metadata was created, but local markdown files could not be written (${reason}). Automatic rollback also failed (${errorText(error)}). Reload agents and clean up the partially created agent before retrying.`,
     );
   }
   removeNewFolder();
@@ -129,7 +129,7 @@ export async function updateAgent(
   } catch (error) {
     reportHandled(error, 'desktop/src/main/libs/agent-store/write:4');
     const failures = await undoUpdate();
-    const reason = messageOf(error);
+    const reason = errorText(error);
     throw new Error(
       failures.length
         ? `Agent settings were updated, but markdown files could not be saved (${reason}). Automatic rollback was incomplete (${failures.join('; ')}). Reload the agent and retry.`
@@ -149,7 +149,7 @@ export async function updateAgent(
         await work();
       } catch (error) {
         reportHandled(error, 'desktop/src/main/libs/agent-store/write:5');
-        failures.push(`${what}: ${messageOf(error)}`);
+        failures.push(`${what}: ${errorText(error)}`);
       }
     };
     if (previous) await attempt('server rollback failed', () => rollbackStructuredAgentUpdate(target, previous));

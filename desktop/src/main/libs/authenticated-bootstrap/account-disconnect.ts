@@ -1,4 +1,5 @@
 import { dialogs } from '../../../platform';
+import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
 import type { IdentityCleanupReason } from '../auth';
 import { inBackground } from '../background';
@@ -30,7 +31,7 @@ async function endBackgroundAccess(userId: string): Promise<void> {
     if (warning) warn(warning);
   } catch (error) {
     reportHandled(error, 'desktop/src/main/libs/authenticated-bootstrap/account-disconnect:1');
-    const cause = error instanceof Error ? error.message : '';
+    const cause = errorText(error, '');
     warn(
       `Could not confirm background bridge shutdown. Check Settings > Devices or run kavu bridge stop. ${cause}`.trim(),
     );

@@ -1,4 +1,5 @@
 /** Compares the service's list of conversations with the local sessions. */
+import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
 import type { AgentRecord, StoredSession } from '../../../shared/types';
 import { getAll } from '../agent-store';
@@ -27,8 +28,6 @@ export interface StartupSyncResult {
   pendingInterrupts: PendingInterrupt[];
 }
 
-const text = (error: unknown): string => (error instanceof Error ? error.message : String(error));
-
 /** Gives what changed; failures are part of the result. Fails only when the user changes. */
 export async function performStartupSync(store: SessionStore): Promise<StartupSyncResult> {
   const result: StartupSyncResult = {
@@ -53,8 +52,8 @@ export async function performStartupSync(store: SessionStore): Promise<StartupSy
   } catch (error) {
     reportHandled(error, 'desktop/src/main/libs/startup-sync/full-sync:1');
     if (error instanceof UserChangedError) throw error;
-    console.error('[startup-sync] Failed to fetch server list:', text(error));
-    result.errors.push({ sessionId: '_list', error: text(error) });
+    console.error('[startup-sync] Failed to fetch server list:', errorText(error));
+    result.errors.push({ sessionId: '_list', error: errorText(error) });
     return result;
   }
   const counts = Object.entries(result).map(([name, entries]) => `${name}=${entries.length}`);
@@ -109,8 +108,8 @@ async function syncListed(
   } catch (error) {
     reportHandled(error, 'desktop/src/main/libs/startup-sync/full-sync:2');
     if (error instanceof UserChangedError) throw error;
-    console.error(`[startup-sync] Error syncing ${id}:`, text(error));
-    result.errors.push({ sessionId: id, error: text(error) });
+    console.error(`[startup-sync] Error syncing ${id}:`, errorText(error));
+    result.errors.push({ sessionId: id, error: errorText(error) });
   }
 }
 
@@ -131,7 +130,7 @@ async function pruneMissing(
     } catch (error) {
       reportHandled(error, 'desktop/src/main/libs/startup-sync/full-sync:3');
       if (error instanceof UserChangedError) throw error;
-      result.errors.push({ sessionId: id, error: text(error) });
+      result.errors.push({ sessionId: id, error: errorText(error) });
     }
   });
   console.log(`[startup-sync] Pruned ${result.deleted.length} stale local sessions`);

@@ -1,4 +1,5 @@
 /** One stream of a subscription, from its request to its end. */
+import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
 import type { SessionStatusReason } from '../../../shared/types';
 import { fetchQueueStatus, ThreadUnavailableError } from '../backend-client';
@@ -79,7 +80,7 @@ export async function readStream(subscription: Subscription): Promise<StreamEnd>
     if (stream.signal.aborted) return closedHere();
     if (error instanceof ThreadUnavailableError) return { kind: 'gone', message: error.message };
     if (isSignInNeeded(error)) return { kind: 'signed out' };
-    return { kind: 'failed', message: error instanceof Error ? error.message : String(error) };
+    return { kind: 'failed', message: errorText(error) };
   }
 }
 

@@ -1,6 +1,7 @@
 /** Wakes the workspaces of this machine that the service needs for an execution; one wake a workspace at a time. */
 import { isAbsolute, join } from 'node:path';
 import { singleFlight } from '../../../shared/async';
+import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
 import { isUserRootWorkspaceId, machineIdFromWorkspaceId } from '../../../shared/workspace-id';
 import { getSafeUserId } from '../auth';
@@ -40,7 +41,7 @@ export async function handleSpawnWorkspaceEvent(
     await wake(workspaceId, event.path);
   } catch (error) {
     reportHandled(error, 'desktop/src/main/libs/subscriptions/wake:1');
-    const message = error instanceof Error ? error.message : String(error);
+    const message = errorText(error);
     await notifySpawnFailed(workspaceId, message).catch((failure) =>
       reportHandled(failure, 'desktop/src/main/libs/subscriptions/wake:2'),
     );

@@ -1,9 +1,9 @@
 import { FileText, Handshake, Paperclip } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
 import type { PermissionResult } from '../../../shared/types';
 import { asPlainObject, type Fields, isText } from '../../../shared/values';
-import { errorText } from '../../lib/error-text';
 import { apiJson } from '../../services/api-client';
 import { openAttachment } from '../../services/open-attachment';
 import { useAppStore } from '../../store/useAppStore';

@@ -1,8 +1,8 @@
 import { Check, RotateCcw, X } from 'lucide-react';
 import { memo, useEffect, useRef, useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
+import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
-import { errorText } from '../../lib/error-text';
 import { formatCount } from '../../lib/format';
 import { cancelQueuedPrompts, retryChatTurn } from '../../services/chat-thread';
 import { type QueuedPrompt, useAppStore } from '../../store/useAppStore';

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
+import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
 import type { PromptResource } from '../../../shared/types';
-import { errorText } from '../../lib/error-text';
 import { uploadThreadAttachment } from '../../services/chat-thread';
 import { type PromptAttachment, useAppStore } from '../../store/useAppStore';
 

@@ -1,9 +1,9 @@
 import { Bot, Folder as FolderIcon, Monitor, SendHorizontal } from 'lucide-react';
 import { useEffect, useMemo, useRef, useState } from 'react';
+import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
 import type { AgentRecord, WorkspaceListEntry } from '../../../shared/types';
 import { machineIdFromWorkspaceId } from '../../../shared/workspace-id';
-import { errorText } from '../../lib/error-text';
 import { formatMachineLabel, shortPathLabel } from '../../lib/format';
 import { desktopBridge } from '../../services/desktop-bridge';
 import { useAgentsStore } from '../../store/useAgentsStore';

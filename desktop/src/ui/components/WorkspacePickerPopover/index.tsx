@@ -1,7 +1,7 @@
 import { ChevronRight, FolderPlus, Monitor } from 'lucide-react';
 import { useEffect, useMemo, useRef, useState } from 'react';
+import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
-import { errorText } from '../../lib/error-text';
 import { formatCount, formatMachineLabel } from '../../lib/format';
 import { requestWorkspaceList } from '../../lib/workspace-list';
 import {

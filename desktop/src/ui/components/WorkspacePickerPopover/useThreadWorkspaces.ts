@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { newestWins } from '../../../shared/async';
+import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
-import { errorText } from '../../lib/error-text';
 import { listThreadWorkspaces, type ThreadWorkspace, type ThreadWorkspaceList } from '../../services/chat-thread';
 import { useAppStore } from '../../store/useAppStore';
 

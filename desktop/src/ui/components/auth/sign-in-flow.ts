@@ -8,9 +8,9 @@
  */
 import { createStore } from 'zustand';
 import type { DesktopBridge } from '../../../shared/bridge';
+import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
 import type { FirstPartyAuthResult } from '../../../shared/types';
-import { errorText } from '../../lib/error-text';
 import { desktopBridge } from '../../services/desktop-bridge';
 
 export type SignInStep = 'email' | 'code' | 'password' | 'reset-request' | 'reset-code' | 'reset-password';

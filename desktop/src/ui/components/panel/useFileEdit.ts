@@ -1,6 +1,6 @@
 import { useState } from 'react';
+import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
-import { errorText } from '../../lib/error-text';
 import { fileKey, usePanelStore } from '../../store/usePanelStore';
 import type { TextEdit } from '../viewer/CodeEditor';
 

@@ -1,7 +1,7 @@
 /** The tabs that the user opens from links: files, web pages and generated documents. */
 import { newestByKey } from '../../../shared/async';
+import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
-import { errorText } from '../../lib/error-text';
 import { fileBaseName } from '../../lib/format';
 import { fileService } from '../../services/web-file-service';
 import { fileKey, withoutSavedEdit } from './file-edits';

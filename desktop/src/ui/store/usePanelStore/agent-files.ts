@@ -1,7 +1,7 @@
 /** The folders and files of the agent that is selected in the agents list. */
 import { newestByKey } from '../../../shared/async';
+import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
-import { errorText } from '../../lib/error-text';
 import { fileExtension } from '../../lib/format';
 import { apiFetch } from '../../services/api-client';
 import { desktopBridge } from '../../services/desktop-bridge';

@@ -1,7 +1,7 @@
 /** The tabs that a running agent puts into the panel, with the files that they show. */
 import { newestByKey } from '../../../shared/async';
+import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
-import { errorText } from '../../lib/error-text';
 import { fileService } from '../../services/web-file-service';
 import { fileKey, withoutSavedEdit } from './file-edits';
 import { FILES_TAB, type PanelAccess, type Slice } from './slice';

@@ -1,8 +1,8 @@
 /** The past runs of an agent's scheduled tasks. */
 import { newestWins } from '../../../shared/async';
+import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
 import type { ScheduleRun } from '../../../shared/types';
-import { errorText } from '../../lib/error-text';
 import { desktopBridge } from '../../services/desktop-bridge';
 import { apiGet, assertStatus } from './agent-files';
 import { noScheduleRuns } from './initial-data';
