@@ -1,19 +1,14 @@
 /** One version of a task's terms, as every screen shows them. */
 import { useId } from 'react';
 import type { TaskTerms } from '../../../shared/task-terms';
+import { formatMoney } from '../../lib/format-money';
 
 const NOT_SPECIFIED = 'Not specified';
 
-/** A budget that no number or no currency can be read from is shown as it was sent. */
 export function formatTaskBudget({ budget }: Pick<TaskTerms, 'budget'>): string {
-  if (!budget) return NOT_SPECIFIED;
-  const { amount, currency } = budget;
-  const value = amount.trim() ? Number(amount) : Number.NaN;
-  const isCurrency = /^[a-z]{3}$/i.test(currency);
-  if (!Number.isFinite(value) || !isCurrency) return `${currency} ${amount}`;
-  return new Intl.NumberFormat(undefined, { style: 'currency', currency, currencyDisplay: 'narrowSymbol' }).format(
-    value,
-  );
+  // A missing amount must not read like no charge.
+  if (budget && !budget.amount.trim()) return budget.currency;
+  return formatMoney(budget) ?? NOT_SPECIFIED;
 }
 
 export function formatTermsDeadline(deadline: string | null | undefined): string {

@@ -1,7 +1,7 @@
 /** Notices of the marketplace that arrive as messages: what they announce is in the message's metadata. */
 import { parseTaskTerms, type TaskTerms } from '../../../../../shared/task-terms';
 import { asPlainObject } from '../../../../../shared/values';
-import { formatMoney } from './format-money';
+import { formatMoney } from '../../../../lib/format-money';
 
 export interface OfferCardInfo {
   /** The offer has been accepted. */

@@ -1,5 +1,5 @@
-import { reportHandled } from '../../../../../shared/report-handled';
-import type { TaskBudget } from '../../../../../shared/task-terms';
+import { reportHandled } from '../../shared/report-handled';
+import type { TaskBudget } from '../../shared/task-terms';
 
 /** A price in the user's own notation; amounts that are no number are shown as they came. */
 export function formatMoney(price: TaskBudget | null, locale?: string): string | null {
@@ -11,7 +11,7 @@ export function formatMoney(price: TaskBudget | null, locale?: string): string |
       const style = { style: 'currency', currency, currencyDisplay: 'narrowSymbol' } as const;
       return new Intl.NumberFormat(locale, style).format(value);
     } catch (error) {
-      reportHandled(error, 'desktop/src/ui/components/conversation/cards/marketplace/format-money:1');
+      reportHandled(error, 'desktop/src/ui/lib/format-money:1');
     }
   }
   return `${currency} ${amount}`;
