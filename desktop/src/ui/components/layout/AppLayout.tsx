@@ -22,14 +22,11 @@ export interface AppLayoutProps {
   onOpenRequest?: (requestId: string) => void;
 }
 
-const RAIL_WIDTH = 45;
-
 /** The main screen of a signed-in user, and the page's one receiver of server events. */
 export function AppLayout({ approvalCount = 0, onOpenApprovals, onOpenRequest }: AppLayoutProps) {
   const activeTab = useAppStore((state) => state.activeTab);
   const activeSessionId = useAppStore((state) => state.activeSessionId);
   const sidebarCollapsed = useAppStore((state) => state.sidebarCollapsed);
-  const sidebarWidth = useAppStore((state) => state.sidebarWidth);
   const toggleSidebar = useAppStore((state) => state.toggleSidebar);
   const marketplaceView = useAppStore((state) => state.marketplaceView);
   const setMarketplaceView = useAppStore((state) => state.setMarketplaceView);
@@ -63,7 +60,7 @@ export function AppLayout({ approvalCount = 0, onOpenApprovals, onOpenRequest }:
         onTogglePanel={panel.toggle}
       />
       <BackgroundBridgeBanner />
-      <div className="relative min-h-0 flex-1">
+      <div className="flex min-h-0 flex-1">
         <AppSidebar
           connected={connected}
           sendEvent={sendEvent}
@@ -74,10 +71,7 @@ export function AppLayout({ approvalCount = 0, onOpenApprovals, onOpenRequest }:
           approvalCount={approvalCount}
           onOpenApprovals={onOpenApprovals}
         />
-        <main
-          className="absolute inset-y-0 right-0 flex min-w-0 overflow-hidden"
-          style={{ left: RAIL_WIDTH + (sidebarCollapsed ? 0 : sidebarWidth) }}
-        >
+        <main className="relative flex min-w-0 flex-1 overflow-hidden">
           <UpdateBannerHost />
           <div key={activeTab} className="flex min-w-0 flex-1">
             <TabContent sendEvent={sendEvent} startCardKey={`new-task-${startCount}`} />

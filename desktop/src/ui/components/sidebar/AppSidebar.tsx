@@ -43,7 +43,7 @@ export function AppSidebar(props: AppSidebarProps) {
   useVisiblePoll(refreshWorkspaces, WORKSPACE_LIST_POLL_MS, connected && activeTab === 'workspaces');
 
   return (
-    <div className="absolute inset-y-0 left-0 z-10 flex bg-panel">
+    <div className="relative z-10 flex shrink-0 bg-panel">
       <NavRail
         activeTab={activeTab}
         onTabChange={chooseTab}
