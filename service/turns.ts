@@ -4,6 +4,7 @@
  * A question suspends it: its streams end, the answer resumes it where it stood. What is said and done is
  * recorded first and then sent to whoever listens.
  */
+import { sessionTitle } from '../desktop/src/shared/session-title';
 import { runScript } from './agent-script';
 import type { ThreadEvent } from './control';
 import { eventFrame } from './event-streams';
@@ -45,7 +46,7 @@ export class Turns {
     if (thread.accepted.includes(prompt.id)) return;
     thread.accepted = [...thread.accepted.slice(-199), prompt.id];
     thread.queue.push(prompt);
-    if (thread.title === UNTITLED) thread.title = titleOf(prompt);
+    thread.title = titleFor(thread, prompt);
     this.save(thread);
     if (thread.state === 'running') {
       this.live(thread, 'user_message_pending', {
@@ -273,8 +274,6 @@ export class Turns {
 
 export const turnsOf = areaState((service) => new Turns(service));
 
-function titleOf({ content, resources }: QueuedPrompt): string {
-  const line = content.trim().split('\n')[0] ?? '';
-  if (!line) return resources[0]?.title ?? UNTITLED;
-  return line.length > 60 ? `${line.slice(0, 59).trimEnd()}…` : line;
-}
+/** A title follows the newest prompt, as the application words it meanwhile. */
+const titleFor = ({ title }: Thread, { content, resources }: QueuedPrompt): string =>
+  sessionTitle(content) || (title === UNTITLED && resources[0]?.title) || title;

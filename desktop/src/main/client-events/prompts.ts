@@ -5,6 +5,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { keyedQueue } from '../../shared/async';
 import { reportHandled } from '../../shared/report-handled';
+import { sessionTitle } from '../../shared/session-title';
 import type { ClientEventPayloads, PermissionMode, ServerEvent, ServerEventPayloads } from '../../shared/types';
 import { ensureLocalAgentFilesReady } from '../libs/agent-store';
 import { inBackground } from '../libs/background';
@@ -56,7 +57,8 @@ export const sessionContinue: ClientEventHandler<'session.continue'> = async (st
   if (!session) return refuse({ message: 'Unknown session' });
   try {
     if (session.agentSlug) await whileCurrent(store, ensureLocalAgentFilesReady(session.agentSlug));
-    const title = await whileCurrent(store, generateSessionTitle(prompt));
+    // Files alone say nothing of what the session is about.
+    const title = sessionTitle(prompt) || session.title;
     // What cannot be written down must fail before the session counts as at work.
     store.updateSession(sessionId, { lastPrompt: prompt, title });
     const send = preparePrompt(store, session, payload);

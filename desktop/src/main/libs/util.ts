@@ -1,37 +1,13 @@
 /** Session titles, and the environment in which local command-line tools are found. */
 import { homedir } from 'node:os';
 import { delimiter, join } from 'node:path';
-import { removeReminderTags } from '../../shared/format';
+import { sessionTitle } from '../../shared/session-title';
 
 const NEW_SESSION = 'New Session';
-const MAX_TITLE = 50;
-const OPENERS = ['please ', 'can you ', 'i want to ', 'help me ', 'i need to '];
 
-/** A short title from what the user asked: usually the request stands in the last sentence. */
-export async function generateSessionTitle(prompt?: string | null): Promise<string> {
-  const text = removeReminderTags(prompt ?? '')
-    .replace(/^Received [\s\S]+? from your previous AgentMessaging [\s\S]+?\.\s*/, '')
-    .replace(/^\[[^\]\n]*\]\s*/gm, '')
-    .trim();
-  const sentences = text
-    .split(/(?<=[.!?])\s+|[\r\n]+/)
-    .map((sentence) => sentence.trim())
-    .filter(Boolean);
-  let title = sentences.at(-1) ?? text;
-  const opener = OPENERS.find((words) => title.toLowerCase().startsWith(words));
-  if (opener) title = title.slice(opener.length);
-  title = title.charAt(0).toUpperCase() + title.slice(1);
-  return shorten(title) || NEW_SESSION;
-}
-
-function shorten(title: string): string {
-  if (title.length <= MAX_TITLE) return title;
-  const start = title.slice(0, MAX_TITLE);
-  const lastSpace = start.lastIndexOf(' ');
-  const cut = lastSpace > 20 ? start.slice(0, lastSpace) : start;
-  // Half of a character that takes two units would show as a blot.
-  return `${cut.replace(/[\uD800-\uDBFF]$/, '')}...`;
-}
+/** The title of a new session. */
+export const generateSessionTitle = async (prompt?: string | null): Promise<string> =>
+  sessionTitle(prompt ?? '') || NEW_SESSION;
 
 /** A copy of our environment in which the usual tool folders come first on the path. */
 export function getEnhancedEnv(): NodeJS.ProcessEnv {

@@ -7,6 +7,7 @@ import {
   syncLocalDesktopBridgeConfigs,
 } from '../agent-store';
 import { fetchDefaultThread } from '../backend-client';
+import { listThread } from '../startup-sync';
 import { ensureDefaultUserScopeMachineId } from '../user-root-workspace';
 
 /** Makes the user's agents ready on this computer, one kind of work after the other. Never fails. */
@@ -21,7 +22,10 @@ export async function runAuthenticatedDesktopBootstrap(prefix: string): Promise<
     await forAll(agents, `${prefix} Failed to sync local desktop bridge configs for`, ({ slug }) =>
       syncLocalDesktopBridgeConfigs(slug),
     );
-    await forAll(agents, `${prefix} Failed to ensure main thread for`, ({ slug }) => fetchDefaultThread(slug));
+    await forAll(agents, `${prefix} Failed to ensure main thread for`, async ({ slug }) => {
+      const { thread_id } = await fetchDefaultThread(slug);
+      await listThread(thread_id);
+    });
   } catch (error) {
     reportHandled(error, 'desktop/src/main/libs/authenticated-bootstrap/agent-bootstrap:1');
     console.error(`${prefix} Failed to ensure agent main threads:`, error);

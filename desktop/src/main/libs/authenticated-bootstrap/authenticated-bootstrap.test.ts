@@ -46,7 +46,7 @@ vi.mock('../user-root-workspace', () => ({
   ensureUserRootWorkspaceSpawned: note('user root'),
 }));
 vi.mock('../secure-storage-welcome', () => ({ markSecureStorageWelcomeSeen: noteNow('welcome seen') }));
-vi.mock('../startup-sync', () => ({ runStartupSyncWithRetry: note('sync') }));
+vi.mock('../startup-sync', () => ({ runStartupSyncWithRetry: note('sync'), listThread: note('list') }));
 vi.mock('../wechat-bridge-spawner', () => ({
   autoStartWeChatBridges: note('wechat'),
   stopAllWeChatBridges: note('stop wechat'),
@@ -89,7 +89,12 @@ beforeEach(async () => {
   calls.length = 0;
   failures.clear();
   for (const key of Object.keys(answers)) delete answers[key];
-  Object.assign(answers, { token: 'T', agents: [{ slug: 'a' }, { slug: 'b' }], background: {} });
+  Object.assign(answers, {
+    token: 'T',
+    agents: [{ slug: 'a' }, { slug: 'b' }],
+    thread: { thread_id: 'main' },
+    background: {},
+  });
   for (const level of ['info', 'warn', 'error'] as const)
     vi.spyOn(console, level)
       .mockReset()
@@ -109,6 +114,8 @@ const AGENTS = [
   'configs b',
   'thread a',
   'thread b',
+  'list main',
+  'list main',
 ];
 
 test('a stored session starts everything once, in order', async () => {

@@ -134,6 +134,15 @@ test('a session that the service names again keeps its live object, its question
   expect(store.getPanelTabs('s')).toEqual({ __default__: [] });
 });
 
+test('a session is known by what was last asked in it, on any device', () => {
+  store.createSessionFromServer({ id: 's', title: 'S' });
+  store.recordMessages('s', [prompt('p1'), prompt('p2', '[Slack]\nWhere is the key?'), answer('a', 'Here.')]);
+  expect(store.getStoredSession('s')?.lastPrompt).toBe('Where is the key?');
+  store.recordMessage('s', prompt('p3', 'Thanks'));
+  reopen();
+  expect(store.getStoredSession('s')?.lastPrompt).toBe('Thanks');
+});
+
 test('a stream marker goes with the event marker that it was seen with', () => {
   store.createSessionFromServer({ id: 's', lastEventId: 'e1', lastSseEventId: '10' });
   store.updateSession('s', { lastEventId: 'e1' });

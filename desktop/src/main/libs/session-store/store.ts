@@ -1,6 +1,7 @@
 /** The signed-in user's sessions: one SQLite row each, and beside it the live object with its runtime state. */
 import { randomUUID } from 'node:crypto';
 import type { Statement } from 'better-sqlite3';
+import { extractChannelDisplayText } from '../../../shared/format';
 import type { PanelTab, PanelTabsByClient, SessionMessage, SessionStatus, StoredSession } from '../../../shared/types';
 import { normalizePermissionMode } from '../permission-mode';
 import { openDatabase, type UserDatabase } from '../user-database';
@@ -221,6 +222,7 @@ export class SessionStore {
   /** Stores one entry as it comes from a stream: versions of one assistant message become one entry. */
   recordMessage(sessionId: string, message: SessionMessage): void {
     this.#messages.record(sessionId, getMessageId(message), message);
+    if (message.type === 'user_prompt') this.#notePrompt(sessionId, message.prompt);
   }
 
   /** Stores a batch; an entry that is here already stays as it is. */
@@ -229,6 +231,15 @@ export class SessionStore {
       sessionId,
       messages.map((message) => ({ id: getMessageId(message), message })),
     );
+    const latest = messages.findLast((message) => message.type === 'user_prompt');
+    if (latest) this.#notePrompt(sessionId, latest.prompt);
+  }
+
+  /** What was asked last tells sessions apart, also where it was written on another device. */
+  #notePrompt(sessionId: string, prompt: string): void {
+    const lastPrompt = extractChannelDisplayText(prompt);
+    if (!lastPrompt || this.#live.get(sessionId)?.lastPrompt === lastPrompt) return;
+    this.updateSession(sessionId, { lastPrompt }, { touchUpdatedAt: false });
   }
 
   /** Puts these entries in place of all that were there. */

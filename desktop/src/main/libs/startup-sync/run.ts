@@ -5,15 +5,16 @@ import { reportHandled } from '../../../shared/report-handled';
 import { startAgentFileSync } from '../agent-store';
 import { inBackground } from '../background';
 import { setPendingInterrupts } from '../pending-interrupts';
-import { broadcastSessionList } from '../session-hub/events';
+import { broadcastSessionCreated, broadcastSessionList } from '../session-hub/events';
 import { getSessionStore } from '../session-hub/store';
-import { isCurrentStore, markSyncDone, UserChangedError, whileCurrent } from '../session-runtime';
+import { isCurrentStore, isSyncDone, markSyncDone, UserChangedError, whileCurrent } from '../session-runtime';
 import type { SessionStore } from '../session-store';
 import { buildExecutingSessionCallbacks } from '../subscriptions/callbacks';
 import { subscribeToExecutingSession } from '../subscriptions/execution';
 import { maybeBroadcastPendingInterrupts } from '../subscriptions/pending';
 import { runStaleRunningReconciliationNow, startStaleRunningReconciliationLoop } from '../subscriptions/stale';
 import { performStartupSync, type StartupSyncResult } from './full-sync';
+import { syncThreadFromServer } from './thread-sync';
 
 const runs = singleFlight<SessionStore, void>();
 
@@ -58,6 +59,15 @@ export async function applyStartupSyncResult(store: SessionStore, result: Startu
   console.log(`[startup] Storing ${result.pendingInterrupts.length} pending interrupts`);
   setPendingInterrupts(result.pendingInterrupts);
   inBackground(maybeBroadcastPendingInterrupts(), '[startup] Failed to raise pending interrupts:');
+}
+
+/** Lists a thread that the service made after the sync had read its list. */
+export async function listThread(threadId: string): Promise<void> {
+  if (!isSyncDone()) await runStartupSyncWithRetry();
+  const store = await getSessionStore();
+  if (store.hasSession(threadId)) return;
+  await syncThreadFromServer(store, threadId, { background: true });
+  broadcastSessionCreated(threadId);
 }
 
 /** One sync now, whatever comes of it. Never fails. */

@@ -118,6 +118,15 @@ describe('the open session', () => {
       { activeSessionId: null, showStartModal: true },
     ],
     [
+      'is no main thread in which nobody has written yet',
+      {},
+      [
+        list(stored('a', { isDefaultThread: true })),
+        { type: 'session.created', payload: { session: stored('b', { isDefaultThread: true }) } },
+      ],
+      { activeSessionId: null, showStartModal: true },
+    ],
+    [
       'comes with the session that the user started',
       starting,
       [created('other'), status('other', 'idle'), created('a', 'q1'), status('a', 'running')],
@@ -243,7 +252,7 @@ describe('a session', () => {
       ask('a', 'r1'),
       created('a'),
     );
-    expect(session()).toMatchObject({ status: 'running', title: 'Fix the build' });
+    expect(session()).toMatchObject({ status: 'running', lastPrompt: 'Fix the build\nplease' });
     expect(session().messages.map(({ uuid }) => uuid)).toEqual(['e1', 'r1']);
   });
 

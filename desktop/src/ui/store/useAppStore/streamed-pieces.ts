@@ -75,7 +75,8 @@ export function foldPieces(record: SessionState, pieces: StreamedPiece[]): Sessi
     const { message } = payload;
     foldMessage(tools, message);
     if (message.type === 'user_prompt') {
-      title = deriveSessionTitle(message.prompt) ?? title;
+      // The back end words it otherwise, and its title has come already or comes in a moment.
+      title ||= deriveSessionTitle(message.prompt) ?? title;
       lastPrompt = extractChannelDisplayText(message.prompt) || lastPrompt;
     } else executionPhase = undefined;
     // Versions of one answer that follow each other need only one place in the list.

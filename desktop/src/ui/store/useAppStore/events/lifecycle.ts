@@ -4,7 +4,7 @@ import { dropEmptyAssistantMessages } from '../message-order';
 import { NO_PENDING_START, startOf } from '../pending-start';
 import { reconcileQueuedPrompts } from '../queue-check';
 import { upsertLocalPromptPlaceholder } from '../queued-prompts';
-import { isStartHeld, latestOf, mayOpenByItself } from '../selection';
+import { isBegun, isStartHeld, latestOf, mayOpenByItself } from '../selection';
 import { createSessionRecord, refreshFromStored, withFields } from '../session-record';
 import { type EventHandlers, updateSession } from '../store-access';
 import { interruptPendingTools } from '../tool-data';
@@ -38,11 +38,13 @@ export const lifecycleEvents: EventHandlers = {
       },
       sessionsLoaded: true,
       ...(started ? NO_PENDING_START : {}),
-      ...(isAwaited || !isStartHeld(before) ? { showStartModal: false, startCardOpened: false } : {}),
+      ...(isAwaited || (isBegun(session) && !isStartHeld(before))
+        ? { showStartModal: false, startCardOpened: false }
+        : {}),
     });
     store.replayBufferedEvents(session.id);
     const now = store.get();
-    if (isAwaited ? !now.activeSessionId : mayOpenByItself(now)) {
+    if (isAwaited ? !now.activeSessionId : isBegun(session) && mayOpenByItself(now)) {
       now.setActiveSessionId(session.id, { withDraft: isAwaited });
     }
   },
@@ -53,13 +55,14 @@ export const lifecycleEvents: EventHandlers = {
     if (isFirst && listed.length === 0 && !before.sessionsLoaded) return;
     const sessions: Sessions = {};
     for (const stored of listed) sessions[stored.id] = refreshFromStored(before.sessions[stored.id], stored);
+    const begun = listed.filter(isBegun);
     const active = before.sessions[before.activeSessionId ?? ''];
     if (active && !sessions[active.id] && isWorthKeeping(active)) sessions[active.id] = active;
 
     store.set({
       sessions: isSameMap(before.sessions, sessions) ? before.sessions : sessions,
       sessionsLoaded: true,
-      ...(isStartHeld(before) ? {} : { showStartModal: listed.length === 0 }),
+      ...(isStartHeld(before) ? {} : { showStartModal: begun.length === 0 && !(active && sessions[active.id]) }),
     });
     for (const { id } of listed) store.replayBufferedEvents(id);
 
@@ -67,7 +70,7 @@ export const lifecycleEvents: EventHandlers = {
     const isActiveGone = now.activeSessionId && !now.sessions[now.activeSessionId];
     if (isActiveGone || listed.length === 0) now.setActiveSessionId(null, { withDraft: true });
     else if (!before.activeSessionId && mayOpenByItself(now)) {
-      const latest = latestOf([...listed].reverse(), ({ updatedAt, createdAt }) => updatedAt ?? createdAt ?? 0);
+      const latest = latestOf([...begun].reverse(), ({ updatedAt, createdAt }) => updatedAt ?? createdAt ?? 0);
       if (latest) now.setActiveSessionId(latest.id);
     }
   },
