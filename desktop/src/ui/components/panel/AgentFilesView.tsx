@@ -1,0 +1,63 @@
+import { useCallback, useEffect, useState } from 'react';
+import { reportHandled } from '../../../shared/report-handled';
+import { desktopBridge } from '../../services/desktop-bridge';
+import { useAgentsStore } from '../../store/useAgentsStore';
+import { usePanelStore } from '../../store/usePanelStore';
+import { EmptyText } from '../shared/EmptyText';
+import { FileBrowser } from './FileBrowser';
+import { homeRelativePath } from './home-path';
+
+/** The folder of the agent that is chosen in the agents list. */
+export function AgentFilesView() {
+  const slug = useAgentsStore(({ selectedAgentSlug }) => (selectedAgentSlug === 'new' ? null : selectedAgentSlug));
+  const tree = usePanelStore((state) => state.agentFileTree);
+  const root = usePanelStore((state) => state.agentFilesRoot);
+  const files = usePanelStore((state) => state.agentFileContent);
+  const errors = usePanelStore((state) => state.agentDirErrors);
+  const isMissing = usePanelStore(
+    (state) => !state.agentFileTree && !state.agentDirLoadingKey && !state.agentDirErrors['.'],
+  );
+  const { machineName, home } = useThisComputer();
+  const errorOf = useCallback((folder: string) => errors[folder], [errors]);
+
+  // Also when the listing was cleared under way. After a failure only once the view is shown again.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is missing is looked up anew
+  useEffect(() => {
+    if (slug && !usePanelStore.getState().agentFileTree) void usePanelStore.getState().fetchAgentTree(slug);
+  }, [slug, isMissing]);
+
+  if (!slug) return <EmptyText className="h-full justify-center">Select an agent to browse files</EmptyText>;
+  const { fetchAgentFileContent, fetchAgentTree } = usePanelStore.getState();
+  return (
+    <FileBrowser
+      key={slug}
+      tree={tree}
+      errorOf={errorOf}
+      machineName={machineName || 'local'}
+      rootPath={homeRelativePath(root, home)}
+      rootPathTitle={root ?? undefined}
+      files={files}
+      onSelect={(path) => void fetchAgentFileContent(slug, path)}
+      onList={(folder) => void fetchAgentTree(slug, folder)}
+    />
+  );
+}
+
+function useThisComputer(): { machineName: string | null; home: string | null } {
+  const [answer, setAnswer] = useState<{ machineName: string | null; home: string | null }>({
+    machineName: null,
+    home: null,
+  });
+  useEffect(() => {
+    let isShown = true;
+    const bridge = desktopBridge();
+    Promise.all([bridge?.getMachineName?.(), bridge?.getHomePath?.()]).then(
+      ([machineName = null, home = null]) => isShown && setAnswer({ machineName, home }),
+      (error: unknown) => reportHandled(error, 'desktop/src/ui/components/panel/AgentFilesView:1'),
+    );
+    return () => {
+      isShown = false;
+    };
+  }, []);
+  return answer;
+}

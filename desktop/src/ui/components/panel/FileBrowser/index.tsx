@@ -1,0 +1,143 @@
+import { Monitor } from 'lucide-react';
+import { useMemo, useState } from 'react';
+import { fileBaseName } from '../../../lib/format';
+import { type FileTreeEntry, ROOT } from '../../../store/file-tree';
+import type { AdHocFileTab } from '../../../store/usePanelStore';
+import { EmptyText } from '../../shared/EmptyText';
+import { mergeClassNames } from '../../shared/mergeClassNames';
+import { PathText } from '../../shared/PathText';
+import { RowWindow } from '../../sidebar/RowWindow';
+import { renderFileViewer } from '../../viewer/render-file-viewer';
+import { FileLoadError } from '../../viewer/ViewerNotice';
+import { CentredSpinner } from '../CentredSpinner';
+import { FileTreeNode, TREE_ROW_HEIGHT } from './FileTreeNode';
+import { treeRows } from './tree-rows';
+
+export interface BrowsedFile {
+  content?: string | null;
+  mimeType?: string;
+  loading: boolean;
+  error?: string | null;
+}
+
+export interface FileBrowserProps {
+  /** Null until the top folder has been listed. */
+  tree: FileTreeEntry[] | null;
+  /** Why a folder could not be listed, by its path ("." is the top). */
+  errorOf: (folder: string) => string | undefined;
+  machineName: string;
+  rootPath: string;
+  rootPathTitle?: string;
+  files: Readonly<Record<string, BrowsedFile>>;
+  onSelect: (path: string) => void;
+  /** A folder is opened whose entries are not known yet. */
+  onList: (folder: string) => void;
+}
+
+/** The folders of one place above the file that is chosen in them. */
+export function FileBrowser(props: FileBrowserProps) {
+  const { tree, errorOf, machineName, rootPath, rootPathTitle, files, onSelect, onList } = props;
+  const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set());
+  const [selected, setSelected] = useState<string | null>(null);
+  const rows = useMemo(() => treeRows(tree ?? [], expanded, errorOf), [tree, expanded, errorOf]);
+
+  const toggle = (path: string, entry: FileTreeEntry, wasExpanded: boolean) => {
+    const next = new Set(expanded);
+    if (!next.delete(path)) next.add(path);
+    setExpanded(next);
+    if (!wasExpanded && !entry.children && !entry.childrenLoading) onList(path);
+  };
+  const select = (path: string) => {
+    setSelected(path);
+    onSelect(path);
+  };
+
+  return (
+    <div className="flex h-full min-w-0 flex-col">
+      <header className="flex flex-none items-center gap-2 border-b border-line px-3 py-2">
+        <Monitor size={14} className="shrink-0 text-ink-500" aria-hidden="true" />
+        <div className="min-w-0">
+          <p className="truncate text-ink-800" title={machineName}>
+            {machineName}
+          </p>
+          {rootPath && (
+            <div className="text-sm text-ink-500">
+              <PathText path={rootPath} title={rootPathTitle} />
+            </div>
+          )}
+        </div>
+      </header>
+      <div className="flex max-h-2/5 flex-none flex-col border-b border-line py-1">
+        {rows.length ? (
+          <RowWindow
+            items={rows}
+            keyOf={({ path }) => path}
+            rowHeight={TREE_ROW_HEIGHT}
+            label="Files"
+            currentKey={selected}
+          >
+            {(row, isTabStop) =>
+              'entry' in row ? (
+                <FileTreeNode
+                  {...row}
+                  isSelected={row.path === selected}
+                  isTabStop={isTabStop}
+                  onSelect={select}
+                  onToggle={toggle}
+                />
+              ) : (
+                <Note isError={row.isError} indent={row.depth * 14 + 24}>
+                  {row.note}
+                </Note>
+              )
+            }
+          </RowWindow>
+        ) : (
+          <TopNote isListed={tree !== null} error={errorOf(ROOT)} />
+        )}
+      </div>
+      <div className="min-h-0 flex-1 bg-ground">
+        {selected === null ? (
+          <EmptyText className="h-full justify-center">Click a file to view</EmptyText>
+        ) : (
+          <FileBody path={selected} file={files[selected]} />
+        )}
+      </div>
+    </div>
+  );
+}
+
+const TopNote = ({ isListed, error }: { isListed: boolean; error: string | undefined }) => (
+  <Note isError={!isListed && error !== undefined} indent={12}>
+    {isListed ? 'No files found' : (error ?? 'Loading...')}
+  </Note>
+);
+
+const Note = ({ isError, indent, children }: { isError: boolean; indent: number; children: string }) => (
+  <p
+    role="status"
+    title={isError ? children : undefined}
+    style={{ paddingLeft: indent }}
+    className={mergeClassNames('truncate pr-2 text-sm/6', isError ? 'text-error' : 'text-ink-500')}
+  >
+    {children}
+  </p>
+);
+
+function FileBody({ path, file }: { path: string; file: BrowsedFile | undefined }) {
+  if (file?.error) return <FileLoadError error={file.error} />;
+  if (file?.content == null) return file?.loading ? <CentredSpinner /> : null;
+  const tab: AdHocFileTab = {
+    id: `file:${path}`,
+    type: 'file',
+    path,
+    title: fileBaseName(path),
+    content: file.content,
+    // What comes from these places is text, whatever it was.
+    mimeType: path.endsWith('.md') ? 'text/markdown' : 'text/plain',
+    encoding: 'utf8',
+    loading: false,
+    viewMode: path.endsWith('.md') ? 'preview' : 'code',
+  };
+  return renderFileViewer(tab);
+}

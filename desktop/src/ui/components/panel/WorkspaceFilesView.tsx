@@ -1,0 +1,36 @@
+import { useCallback } from 'react';
+import { useAppStore } from '../../store/useAppStore';
+import { useWorkspaceStore } from '../../store/useWorkspaceStore';
+import { EmptyText } from '../shared/EmptyText';
+import { type BrowsedFile, FileBrowser } from './FileBrowser';
+import { abbreviateHomeFolder } from './home-path';
+
+const NO_FILES: Record<string, BrowsedFile> = {};
+
+/** The folder of a project, wherever its computer is. The panel has its top listed. */
+export function WorkspaceFilesView({ workspaceId }: { workspaceId?: string | null }) {
+  const id = useAppStore(({ selectedWorkspaceId }) => workspaceId || selectedWorkspaceId);
+  const workspace = useAppStore(({ workspaces }) => workspaces.find((one) => one.workspaceId === id));
+  const sessionPath = useAppStore(({ sessions, activeSessionId }) => sessions[activeSessionId ?? '']?.cwd);
+  const tree = useWorkspaceStore(({ detailsById }) => detailsById[id ?? '']?.tree ?? null);
+  const files = useWorkspaceStore(({ fileContentsById }) => fileContentsById[id ?? ''] ?? NO_FILES);
+  const errors = useWorkspaceStore(({ errorById }) => errorById);
+  const errorOf = useCallback((folder: string) => errors[`${id}:${folder}`] ?? undefined, [errors, id]);
+
+  if (!id) return <EmptyText className="h-full justify-center">Select a project to browse files</EmptyText>;
+  const { fetchFileContent, loadDirectory } = useWorkspaceStore.getState();
+  const path = workspace?.path || sessionPath || '';
+  return (
+    <FileBrowser
+      key={id}
+      tree={tree}
+      errorOf={errorOf}
+      machineName={workspace?.machine ?? ''}
+      rootPath={abbreviateHomeFolder(path)}
+      rootPathTitle={path}
+      files={files}
+      onSelect={(file) => void fetchFileContent(id, file)}
+      onList={(folder) => void loadDirectory(id, folder)}
+    />
+  );
+}
