@@ -1,4 +1,4 @@
-import { useCallback } from 'react';
+import { useCallback, useEffect } from 'react';
 import { useAppStore } from '../../store/useAppStore';
 import { useWorkspaceStore } from '../../store/useWorkspaceStore';
 import { EmptyText } from '../shared/EmptyText';
@@ -7,7 +7,7 @@ import { abbreviateHomeFolder } from './home-path';
 
 const NO_FILES: Record<string, BrowsedFile> = {};
 
-/** The folder of a project, wherever its computer is. The panel has its top listed. */
+/** The folder of a project, wherever its computer is. */
 export function WorkspaceFilesView({ workspaceId }: { workspaceId?: string | null }) {
   const id = useAppStore(({ selectedWorkspaceId }) => workspaceId || selectedWorkspaceId);
   const workspace = useAppStore(({ workspaces }) => workspaces.find((one) => one.workspaceId === id));
@@ -16,6 +16,10 @@ export function WorkspaceFilesView({ workspaceId }: { workspaceId?: string | nul
   const files = useWorkspaceStore(({ fileContentsById }) => fileContentsById[id ?? ''] ?? NO_FILES);
   const errors = useWorkspaceStore(({ errorById }) => errorById);
   const errorOf = useCallback((folder: string) => errors[`${id}:${folder}`] ?? undefined, [errors, id]);
+
+  useEffect(() => {
+    if (id) void useWorkspaceStore.getState().loadDetails(id);
+  }, [id]);
 
   if (!id) return <EmptyText className="h-full justify-center">Select a project to browse files</EmptyText>;
   const { fetchFileContent, loadDirectory } = useWorkspaceStore.getState();

@@ -1,4 +1,10 @@
-import { NOTIFICATIONS_TAB, SCHEDULE_RUNS_TAB } from '../../store/usePanelStore/slice';
+import {
+  AGENT_FILES_TAB,
+  FILES_TAB,
+  NOTIFICATIONS_TAB,
+  SCHEDULE_RUNS_TAB,
+  WORKSPACE_FILES_TAB,
+} from '../../store/usePanelStore/slice';
 import type { PanelState } from '../../store/usePanelStore/types';
 import type { LoadComponent } from '../shared/OnDemand';
 import type { PanelSubject } from './panel-subject';
@@ -16,10 +22,28 @@ export interface FixedTab {
 /** The panel's own tabs, in their order; those that an agent puts there come before them. */
 export const FIXED_TABS: readonly FixedTab[] = [
   {
+    id: AGENT_FILES_TAB,
+    label: 'Files',
+    isPresent: ({ agentSlug }) => agentSlug !== null,
+    load: () => import('./AgentFilesView').then((module) => module.AgentFilesView),
+  },
+  {
     id: SCHEDULE_RUNS_TAB,
     label: 'Runs',
     isPresent: ({ context }) => context === 'agents',
     load: () => import('./ScheduleRunsView').then((module) => module.ScheduleRunsView),
+  },
+  {
+    id: WORKSPACE_FILES_TAB,
+    label: 'Files',
+    isPresent: ({ workspaceId }) => workspaceId !== null,
+    load: () => import('./WorkspaceFilesView').then((module) => module.WorkspaceFilesView),
+  },
+  {
+    id: FILES_TAB,
+    label: 'Files',
+    isPresent: (_subject, { adHocFileTabs }) => adHocFileTabs.length > 0,
+    load: () => import('./AdHocFilesView').then((module) => module.AdHocFilesView),
   },
   {
     id: NOTIFICATIONS_TAB,

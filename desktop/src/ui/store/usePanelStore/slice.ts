@@ -9,6 +9,8 @@ export interface PanelAccess {
 export type Slice<Names extends keyof PanelActions> = Pick<PanelActions, Names>;
 
 export const FILES_TAB = '__files__';
+export const AGENT_FILES_TAB = '__agent_files__';
+export const WORKSPACE_FILES_TAB = '__workspace_files__';
 export const SCHEDULE_RUNS_TAB = '__schedule_runs__';
 export const NOTIFICATIONS_TAB = '__notifications__';
 export const DEAL_PROGRESS_TAB = '__deal_progress__';

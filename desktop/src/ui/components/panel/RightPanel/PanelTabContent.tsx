@@ -6,6 +6,7 @@ export interface PanelTabViewProps {
 }
 
 const views: Partial<Record<PanelTab['type'], LoadComponent<PanelTabViewProps>>> = {
+  file: () => import('../FileTabView').then((module) => module.FileTabView),
   url: () => import('../WebTabView').then((module) => module.WebTabView),
   tasks: () => import('../TaskListView').then((module) => module.TaskListView),
   markdown: () => import('../MarkdownTabView').then((module) => module.MarkdownTabView),
