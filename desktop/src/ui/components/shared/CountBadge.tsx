@@ -7,7 +7,7 @@ interface CountBadgeProps {
   className?: string;
 }
 
-export const badgeText = (count: number): string => (count > 99 ? '99+' : String(count));
+const badgeText = (count: number): string => (count > 99 ? '99+' : String(count));
 
 /** A small count; nothing while there is nothing to count. */
 export function CountBadge({ count, label, className }: CountBadgeProps) {

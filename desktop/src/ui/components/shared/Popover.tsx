@@ -3,10 +3,9 @@ import type { ComponentProps, ReactElement, ReactNode } from 'react';
 import { floatingSheet } from './floating';
 import { mergeClassNames } from './mergeClassNames';
 
-interface PopoverProps extends Pick<ComponentProps<typeof Parts.Content>, 'side' | 'align' | 'onOpenAutoFocus'> {
-  /** The control that opens it. With `anchor` instead, the caller opens it. */
-  trigger?: ReactElement;
-  anchor?: ReactElement;
+interface PopoverProps extends Pick<ComponentProps<typeof Parts.Content>, 'side' | 'align'> {
+  /** The control that opens it. */
+  trigger: ReactElement;
   /** Accessible name of the sheet. */
   label: string;
   open?: boolean;
@@ -17,11 +16,10 @@ interface PopoverProps extends Pick<ComponentProps<typeof Parts.Content>, 'side'
 
 /** A sheet with any content beside a control. Escape and a press outside close it. */
 export function Popover(props: PopoverProps) {
-  const { trigger, anchor, label, open, onOpenChange, className, children, side = 'bottom', align = 'start' } = props;
+  const { trigger, label, open, onOpenChange, className, children, side = 'bottom', align = 'start' } = props;
   return (
     <Parts.Root open={open} onOpenChange={onOpenChange}>
-      {trigger && <Parts.Trigger asChild>{trigger}</Parts.Trigger>}
-      {anchor && <Parts.Anchor asChild>{anchor}</Parts.Anchor>}
+      <Parts.Trigger asChild>{trigger}</Parts.Trigger>
       <Parts.Portal>
         <Parts.Content
           aria-label={label}
@@ -29,7 +27,6 @@ export function Popover(props: PopoverProps) {
           align={align}
           sideOffset={6}
           collisionPadding={8}
-          onOpenAutoFocus={props.onOpenAutoFocus}
           className={mergeClassNames(
             floatingSheet,
             'origin-(--radix-popover-content-transform-origin) max-h-(--radix-popover-content-available-height) min-w-48 overflow-y-auto p-3',
@@ -42,6 +39,3 @@ export function Popover(props: PopoverProps) {
     </Parts.Root>
   );
 }
-
-/** Closes the popover around it when its child is pressed. */
-export const PopoverClose = ({ children }: { children: ReactElement }) => <Parts.Close asChild>{children}</Parts.Close>;
