@@ -36,15 +36,15 @@ export function ConversationPanel({ sendEvent, startCardKey = 'new-task' }: Conv
     <section aria-label="Conversation" className="flex min-w-0 flex-1 flex-col">
       {!isStartShown && <h1 className="sr-only">{title || 'Conversation'}</h1>}
       {sessionId && <RunFailedBanner key={sessionId} sessionId={sessionId} />}
-      {isStartShown ? (
+      {isStartShown || !sessionId ? (
         <StartView sendEvent={sendEvent} startCardKey={startCardKey} />
-      ) : isUnavailable && sessionId ? (
+      ) : isUnavailable ? (
         <Unavailable sessionId={sessionId} />
       ) : (
         <>
-          <Transcript key={sessionId ?? 'no-session'} sessionId={sessionId ?? ''} sendEvent={sendEvent} />
+          <Transcript key={sessionId} sessionId={sessionId} sendEvent={sendEvent} />
           <div className="relative shrink-0">
-            <WorkingLine sessionId={sessionId ?? ''} />
+            <WorkingLine sessionId={sessionId} />
             <div className="mx-auto max-w-[50rem] px-4">
               <GlobalErrorLine className="mb-2" />
             </div>
