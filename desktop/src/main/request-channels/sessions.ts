@@ -1,13 +1,8 @@
 import { terminalCreate, terminalDestroy, terminalResize, terminalWrite } from '../libs/backend-client';
-import {
-  getSessionPanelContent,
-  getUserContentTab,
-  getWorkspaceContentTab,
-  listWorkspaceFiles,
-  readWorkspaceFile,
-} from '../libs/panel-content';
+import { getSessionPanelContent, getUserContentTab, getWorkspaceContentTab } from '../libs/panel-content';
 import { getSessionStore } from '../libs/session-hub';
 import { generateSessionTitle } from '../libs/util';
+import { listWorkspaceFiles, readWorkspaceFile } from '../libs/workspace-files';
 import { register } from './register';
 
 export function registerSessionChannels(): void {
