@@ -42,3 +42,9 @@ function missingField(field: string): HTTPException {
   const detail = [{ loc: ['body', field], msg: 'Field required' }];
   return new HTTPException(422, { res: Response.json({ detail }, { status: 422 }), message: `${field} is missing` });
 }
+
+/** A number of the query, where there is one. */
+export function wholeNumber(text: string | undefined, name: string): number | undefined {
+  if (text === undefined) return undefined;
+  return /^\d+$/.test(text) ? Number(text) : refuse(422, `${name} must be a whole number.`);
+}

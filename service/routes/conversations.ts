@@ -1,4 +1,4 @@
-import { refuse } from '../answers';
+import { wholeNumber } from '../answers';
 import { eventFrame } from '../event-streams';
 import type { App, Service } from '../service';
 import { threadsOf } from '../state/threads';
@@ -76,9 +76,4 @@ export function register(app: App, service: Service): void {
       if (!persistent && thread.state !== 'running') stream.end();
     });
   });
-}
-
-function wholeNumber(text: string | undefined, name: string): number | undefined {
-  if (text === undefined) return undefined;
-  return /^\d+$/.test(text) ? Number(text) : refuse(422, `${name} must be a whole number.`);
 }

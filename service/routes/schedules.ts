@@ -1,7 +1,9 @@
-import { readBody, refuse, required, textOf } from '../answers';
+import type { Context } from 'hono';
+import { readBody, refuse, required, textOf, wholeNumber } from '../answers';
 import type { Table } from '../data-file';
-import { type App, newId, type Service } from '../service';
+import { type App, type Env, newId, type Service } from '../service';
 import { agentsOf } from '../state/agents';
+import { scheduleRunsOf } from '../state/schedule-runs';
 
 interface Schedule {
   id: string;
@@ -44,9 +46,14 @@ export function register(app: App, service: Service): void {
     return c.json(wire(schedule), 201);
   });
 
-  // Nothing runs by the clock here, so there are no runs to list.
-  app.get('/api/schedule/runs', (c) => c.json({ runs: [] }));
-  app.get('/api/schedule/:id/runs', (c) => c.json({ runs: [] }));
+  const runsOf = (c: Context<Env>) => {
+    const limit = wholeNumber(c.req.query('limit'), 'limit') ?? 100;
+    const runs = scheduleRunsOf(service).of(c.var.userId, c.req.query('agent_slug') ?? '');
+    const taskId = c.req.param('id');
+    return runs.filter(({ job_id }) => !taskId || job_id === taskId).slice(0, limit);
+  };
+  app.get('/api/schedule/runs', (c) => c.json({ runs: runsOf(c) }));
+  app.get('/api/schedule/:id/runs', (c) => c.json({ runs: runsOf(c) }));
 
   app.delete('/api/schedule/:id', (c) => {
     const schedule = schedules.get(c.req.param('id'));

@@ -8,6 +8,7 @@ import { applyContentSecurityPolicy } from './content-security-policy';
 import { createMainWindow, loadPage } from './create-main-window';
 import { startDebugServer } from './debug-server';
 import { readDevelopmentEnvironment } from './development-environment';
+import { serveHtmlPreview } from './html-preview';
 import { onAuthStateChange, setBeforeAuthIdentityChange } from './libs/auth';
 import {
   disconnectAccount,
@@ -87,6 +88,7 @@ async function reapOrphans(): Promise<void> {
 function openMainWindow(): void {
   keepStartLink(app.argv);
   applyContentSecurityPolicy();
+  serveHtmlPreview();
   followResumeAndFocus();
   void ensureStartupAuthenticatedBootstrap('ready');
   const window = createMainWindow();

@@ -9,6 +9,7 @@ type Listener = Parameters<BridgeTransport['on']>[1];
 const handlers = new Map<string, Handler>();
 const oneWay = new Map<string, Listener>();
 const windows = new Set<{ push: (channel: string, payload?: unknown) => void }>();
+const frames = new Map<string, { html: string; headers: Record<string, string> }>();
 let headersFor: (url: string) => Record<string, string> | null = () => null;
 
 export const bridge: BridgeTransport = {
@@ -26,7 +27,12 @@ export const bridge: BridgeTransport = {
   setResponseHeaders(decide) {
     headersFor = decide;
   },
+  serveFrame(url, html, headers) {
+    frames.set(url, { html, headers });
+  },
 };
+
+export const servedFrame = (url: string) => frames.get(url);
 
 export const responseHeaders = (url: string): Record<string, string> => headersFor(url) ?? {};
 

@@ -1,7 +1,7 @@
 /** Every file request of the page, every change of address and the headers of responses pass through here. */
 import type { Protocol } from 'devtools-protocol';
 import { reportHandled } from '../shared/report-handled';
-import { responseHeaders } from './bridge';
+import { responseHeaders, servedFrame } from './bridge';
 import type { DevtoolsSession } from './devtools';
 import { readInterfaceFile } from './interface-files';
 import { openOutside } from './open-outside';
@@ -54,22 +54,30 @@ async function answerRequest(
     openOutside(url.href);
     return session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
   }
+  const frame = servedFrame(url.href);
+  if (frame) {
+    const headers = { 'Content-Type': 'text/html; charset=utf-8', ...frame.headers };
+    return session.send('Fetch.fulfillRequest', fulfilled(requestId, headers, Buffer.from(frame.html)));
+  }
   if (url.protocol !== 'file:') return session.send('Fetch.continueRequest', { requestId });
   try {
     const file = folder ? await readInterfaceFile(folder, url) : null;
     if (!file) return await session.send('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' });
-    return await session.send('Fetch.fulfillRequest', {
-      requestId,
-      responseCode: 200,
-      responseHeaders: headerList({ 'Content-Type': file.type, ...responseHeaders(url.href) }),
-      body: file.content.toString('base64'),
-    });
+    const headers = { 'Content-Type': file.type, ...responseHeaders(url.href) };
+    return await session.send('Fetch.fulfillRequest', fulfilled(requestId, headers, file.content));
   } catch (error) {
     reportHandled(error, 'desktop/src/platform/page-requests:2');
     // The browser finds the same fault, and has the right name for it.
     return session.send('Fetch.continueRequest', { requestId });
   }
 }
+
+const fulfilled = (requestId: string, headers: Record<string, string>, content: Buffer) => ({
+  requestId,
+  responseCode: 200,
+  responseHeaders: headerList(headers),
+  body: content.toString('base64'),
+});
 
 const headerList = (headers: Record<string, string>) =>
   Object.entries(headers).map(([name, value]) => ({ name, value }));

@@ -152,6 +152,8 @@ export interface BridgeTransport {
   broadcast(channel: string, payload?: unknown): void;
   /** Decides the headers of the responses that the window's pages load; by address. */
   setResponseHeaders(headersFor: (url: string) => Record<string, string> | null): void;
+  /** Gives the frames of a page a document of the application's own, at an address that is never asked for outside. */
+  serveFrame(url: string, html: string, headers: Record<string, string>): void;
 }
 
 /** Exported as `dialogs`. */

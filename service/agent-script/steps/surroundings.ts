@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto';
+import { newId } from '../../service';
 import { localAgentsOf } from '../../state/local-agents';
 import { panelAnswersOf } from '../../state/panel-answers';
+import { type ScheduleRun, scheduleRunsOf } from '../../state/schedule-runs';
 import type { Step } from '..';
 
 export const steps: Record<string, Step> = {
@@ -20,7 +22,13 @@ export const steps: Record<string, Step> = {
           ],
         },
         { id: 'page', label: 'Page', type: 'url', url: 'https://example.com/' },
-        { id: 'sketch', label: 'Sketch', type: 'html', content: '<h1>Sketch</h1><p>A first idea.</p>' },
+        {
+          id: 'sketch',
+          label: 'Sketch',
+          type: 'html',
+          content:
+            '<h1>Sketch</h1>\n<p>A first idea.</p>\n<script>document.querySelector("p").append(" It moves.")</script>',
+        },
         { id: 'plan', label: 'plan.md', type: 'file', path: 'notes/plan.md', workspace: turn.thread.workspaceId },
       ],
       select_tab_id: 'notes',
@@ -47,6 +55,22 @@ export const steps: Record<string, Step> = {
     await turn.pause(300);
     sessions.answer(session, 'Tidy the notes');
     turn.result(call, `Started session ${session.id}`);
+  },
+
+  /** Tells of three past runs of the agent's scheduled tasks. */
+  scheduled: (turn) => {
+    const { userId, agentSlug } = turn.thread;
+    const hour = 3_600_000;
+    const day = 24 * hour;
+    const tell = (age: number, run: Pick<ScheduleRun, 'job_id' | 'job_name' | 'status' | 'summary' | 'error'>) => {
+      const end = Date.now() - age;
+      const times = { started_at_ms: end - 60_000, ended_at_ms: end };
+      scheduleRunsOf(turn.service).add(userId, agentSlug, { run_id: newId('run'), ...run, ...times });
+    };
+    const news = { job_id: 'schedule_news', job_name: 'Morning news' };
+    tell(2 * day, { ...news, status: 'completed', summary: 'Three articles about the harbour.' });
+    tell(day, { ...news, status: 'failed', error: 'The news page did not answer.' });
+    tell(hour, { job_id: 'schedule_watering', job_name: 'Water the garden', status: 'completed' });
   },
 
   /** Asks the application to start the thread's workspace. */

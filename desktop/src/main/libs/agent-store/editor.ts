@@ -1,5 +1,5 @@
 /** The editor's content of an agent (channels, schedules, extensions): not part of this version. */
-import type { AgentEditorTabContent, AgentFullData, ChannelConfig, ScheduleRun } from '../../../shared/types';
+import type { AgentEditorTabContent, AgentFullData, ChannelConfig } from '../../../shared/types';
 import { unavailable } from '../unavailable';
 
 const editor = () => unavailable('Editing agents');
@@ -8,10 +8,6 @@ const channels = () => unavailable('Managing messaging channels');
 export const loadFull = async (_slug: string): Promise<AgentFullData> => editor();
 export const loadEditorTabContent = async (_slug: string, _tab: string): Promise<AgentEditorTabContent | undefined> =>
   editor();
-export const fetchScheduleRunsAll = async (_slug: string, _limit: number): Promise<ScheduleRun[]> =>
-  unavailable('Showing schedule runs');
-export const fetchScheduleRuns = async (_slug: string, _taskId: string, _limit: number): Promise<ScheduleRun[]> =>
-  unavailable('Showing schedule runs');
 export const saveChannelConfig = async (
   _slug: string,
   _channel: string,

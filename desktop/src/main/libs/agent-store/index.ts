@@ -22,6 +22,7 @@ export { fetchAgentDocs, fetchAgentDocsBestEffort, writeAgentDoc } from './perso
 export { getAll, readAgent } from './read';
 export { ensureLocalAgentFilesReady, localAgentFilesAlreadyComplete } from './readiness';
 export { mapServerAgent, validateCard, validateConfig } from './records';
+export * from './schedule-runs';
 export {
   ensureDefaultAgentProjectBound,
   pullFromServer,

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import type { PanelTab } from '../../../shared/types';
 import { Button } from '../shared/Button';
 import { mergeClassNames } from '../shared/mergeClassNames';
+import { HtmlFrame } from './HtmlFrame';
 import { HtmlSourceView } from './HtmlSourceView';
 
 const MODES = ['Preview', 'Code'] as const;
@@ -26,12 +27,7 @@ export function HtmlPreviewTab({ tab: { label, content = '' } }: { tab: PanelTab
         ))}
       </div>
       {mode === 'Preview' ? (
-        <iframe
-          title={label}
-          srcDoc={content}
-          sandbox="allow-scripts"
-          className="min-h-0 w-full flex-1 bg-white scheme-light"
-        />
+        <HtmlFrame key={content} title={label} html={content} />
       ) : (
         <HtmlSourceView content={content} />
       )}

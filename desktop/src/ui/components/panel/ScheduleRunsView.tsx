@@ -39,7 +39,11 @@ export function ScheduleRunsView() {
         {isLoading && <SpinnerLine text="Loading run history..." className="justify-center py-8" />}
         {error && <MessageBox tone="error">Failed to load runs: {error}</MessageBox>}
         {!isLoading && !error && !shown.length && (
-          <EmptyText>No runs yet. Create scheduled tasks in chat or via the CLI — runs will appear here.</EmptyText>
+          <EmptyText>
+            {runs.length
+              ? 'No matching runs'
+              : 'No runs yet. Create scheduled tasks in chat or via the CLI — runs will appear here.'}
+          </EmptyText>
         )}
         {shown.map((run) => (
           <RunCard key={run.run_id} run={run} />

@@ -1,4 +1,4 @@
-import { usePanelStore } from '../usePanelStore';
+import { restoreAgentTabs } from './agent-tabs';
 import { changedDraft, joinPrompts, openDraft } from './drafts';
 import { removeInterruptPlaceholder } from './interrupts';
 import { NO_PENDING_START } from './pending-start';
@@ -63,7 +63,7 @@ export function createActions(store: StoreAccess): Omit<AppActions, 'handleServe
         ...(id ? { showStartModal: false, startCardOpened: false } : {}),
       });
       if (id) get().retryFailedHistory(id);
-      usePanelStore.getState().clearPanelJson();
+      restoreAgentTabs(get().sessions[id ?? '']);
     },
     setActiveTab: (activeTab) => set({ activeTab, selectedWorkspaceId: null }),
     toggleSidebar: () => set({ sidebarCollapsed: !get().sidebarCollapsed }),

@@ -1,4 +1,5 @@
 import type {
+  PanelTab,
   PermissionMode,
   PermissionRequest as PermissionRequestPayload,
   PromptResource,
@@ -87,6 +88,8 @@ export interface SessionState {
   /** Tells one occurrence of an error from the next. */
   errorEventId?: string;
   executionPhase?: ExecutionPhase;
+  /** What its agent has put into the right panel. */
+  panelTabs?: PanelTab[];
 }
 
 export type Sessions = Record<string, SessionState>;

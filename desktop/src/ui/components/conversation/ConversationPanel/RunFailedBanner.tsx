@@ -24,20 +24,22 @@ export function RunFailedBanner({ sessionId }: { sessionId: string }) {
       className="flex shrink-0 animate-appear items-start gap-2.5 border-b border-line bg-error/9 px-4 py-2.5"
     >
       <CircleAlert size={15} className="mt-[3px] shrink-0 text-error" aria-hidden="true" />
-      <div className="min-w-0 flex-1">
-        <div className="font-medium text-ink-900">Run failed</div>
-        <div className="max-h-28 overflow-y-auto break-words whitespace-pre-wrap text-ink-700">
-          {withoutKind(error)}
+      <div className="flex min-w-0 flex-1 flex-wrap items-start gap-x-3 gap-y-1">
+        <div className="min-w-0 grow basis-64">
+          <div className="font-medium text-ink-900">Run failed</div>
+          <div className="max-h-28 overflow-y-auto break-words whitespace-pre-wrap text-ink-700">
+            {withoutKind(error)}
+          </div>
         </div>
-      </div>
-      {hasAlerts && (
-        <Button variant="link" size="none" onClick={usePanelStore.getState().openNotifications}>
-          View alerts
+        {hasAlerts && (
+          <Button variant="link" size="none" onClick={usePanelStore.getState().openNotifications}>
+            View alerts
+          </Button>
+        )}
+        <Button variant="link" size="none" onClick={() => setDismissedId(errorId)}>
+          Dismiss
         </Button>
-      )}
-      <Button variant="link" size="none" className="ml-1" onClick={() => setDismissedId(errorId)}>
-        Dismiss
-      </Button>
+      </div>
     </div>
   );
 }

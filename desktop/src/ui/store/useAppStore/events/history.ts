@@ -1,6 +1,6 @@
 /** Pages of a session's transcript. */
 import type { PanelTabsByClient, SessionMessage } from '../../../../shared/types';
-import { usePanelStore } from '../../usePanelStore';
+import { readAgentTabs, restoreAgentTabs, showAgentTabs } from '../agent-tabs';
 import { addInterruptPlaceholders, collapseDuplicateInterrupts } from '../interrupts';
 import { mergeHydratedHistory, sortByEventSeq } from '../message-order';
 import { reconcileQueuedPrompts } from '../queue-check';
@@ -9,13 +9,13 @@ import { type EventHandlers, type StoreAccess, updateSession } from '../store-ac
 import { interruptPendingTools, rebuildToolData } from '../tool-data';
 import type { SessionState } from '../types';
 import { applySessionPatch } from '../waiting-events';
-import { showAgentTabs } from './panel';
 import { isPermissionEvent } from './permissions';
 
 export const historyEvents: EventHandlers = {
   'session.history': (store, page) => {
     const { sessionId, source, panelTabs } = page;
-    if (!store.get().sessions[sessionId]) return;
+    const held = store.get().sessions[sessionId];
+    if (!held) return;
     const isOlder = source === 'pagination';
     updateSession(store, sessionId, (record) => {
       const joined = isOlder ? [...page.messages, ...record.messages] : withNewestPage(record, page);
@@ -44,7 +44,7 @@ export const historyEvents: EventHandlers = {
     });
     if (!isOlder) store.replayBufferedEvents(sessionId, isPermissionEvent);
     if (!isOlder && page.status === 'idle') void reconcileQueuedPrompts(sessionId, store);
-    if (panelTabs && store.get().activeSessionId === sessionId) showStoredTabs(store, sessionId, panelTabs);
+    if (panelTabs) takeStoredTabs(store, sessionId, panelTabs, !held.hydrated);
   },
 
   'session.history_error': (store, { sessionId, message }) =>
@@ -68,8 +68,12 @@ function withNewestPage(
   return isCleared ? [] : mergeHydratedHistory(page.messages, record.messages);
 }
 
-function showStoredTabs(store: StoreAccess, sessionId: string, panelTabs: PanelTabsByClient): void {
-  const { _clientId } = store.get();
-  const tabs = (_clientId && panelTabs[_clientId]) || panelTabs.__default__ || [];
-  if (tabs.length) showAgentTabs(usePanelStore.getState(), tabs, sessionId);
+function takeStoredTabs(store: StoreAccess, sessionId: string, stored: PanelTabsByClient, isFirst: boolean): void {
+  const { _clientId, activeSessionId } = store.get();
+  const panelTabs = readAgentTabs((_clientId && stored[_clientId]) || stored.__default__);
+  updateSession(store, sessionId, (record) => ({ ...record, panelTabs }));
+  if (activeSessionId !== sessionId) return;
+  // A transcript may be read more than once; by then the user has opened or closed the panel as they like it.
+  if (!isFirst) restoreAgentTabs(store.get().sessions[sessionId]);
+  else if (panelTabs.length) showAgentTabs(panelTabs, sessionId);
 }

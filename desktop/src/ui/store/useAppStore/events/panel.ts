@@ -1,19 +1,12 @@
 /** What concerns the right panel, the workspace list and the user's alerts. */
-import type { PanelTab } from '../../../../shared/types';
 import { desktopBridge } from '../../../services/desktop-bridge';
 import { usePanelStore } from '../../usePanelStore';
-import type { PanelState } from '../../usePanelStore/types';
 import { useSessionConfigStore } from '../../useSessionConfigStore';
+import { readAgentTabs, showAgentTabs } from '../agent-tabs';
 import { joinPrompts } from '../drafts';
 import { NO_PENDING_START, startOf } from '../pending-start';
 import { type EventHandlers, type StoreAccess, updateSession } from '../store-access';
 import { interruptPendingTools } from '../tool-data';
-
-/** Puts an agent's tabs into the panel and reads the files among them. */
-export function showAgentTabs(panel: PanelState, tabs: PanelTab[], sessionId: string): void {
-  panel.setLLMTabs({ tabs });
-  for (const tab of tabs) if (tab.type === 'file') void panel.refreshFileTab(tab.id, tab.workspace, sessionId);
-}
 
 const isForOther = (store: StoreAccess, targetClientId?: string): boolean => {
   const { _clientId } = store.get();
@@ -30,9 +23,11 @@ export const panelEvents: EventHandlers = {
 
   'panel.update': (store, { sessionId, tabs, targetClientId, selectTabId }) => {
     if (isForOther(store, targetClientId)) return;
-    const panel = usePanelStore.getState();
-    showAgentTabs(panel, tabs, sessionId);
-    if (selectTabId) panel.setActiveTab(selectTabId);
+    const panelTabs = readAgentTabs(tabs);
+    updateSession(store, sessionId, (record) => ({ ...record, panelTabs }));
+    if (store.get().activeSessionId !== sessionId) return;
+    showAgentTabs(panelTabs, sessionId);
+    if (selectTabId) usePanelStore.getState().setActiveTab(selectTabId);
   },
 
   'panel.query': (store, { requestId, threadId, targetClientId }) => {

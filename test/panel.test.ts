@@ -1,0 +1,89 @@
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type LocalService, startService } from '../service';
+import { accessibilityFaults } from './accessibility';
+import { type Application, createDesk, type Desk, press, signIn, startApplication, startSession } from './application';
+
+let service: LocalService;
+let desk: Desk;
+let application: Application;
+let page: Page;
+
+beforeAll(async () => {
+  service = await startService({ quiet: true, pace: 0 });
+  desk = createDesk();
+  application = startApplication(desk, { backendUrl: service.url });
+  page = await application.page();
+});
+afterAll(async () => {
+  await application?.quit();
+  await desk?.remove();
+  await service?.close();
+});
+
+const tabs = () =>
+  page.$$eval('#right-panel [role="tab"]', (found) =>
+    found.map((tab) => `${tab.ariaSelected === 'true' ? '*' : ''}${tab.textContent}`),
+  );
+const choose = (tab: string) => page.locator(`#right-panel [role="tab"]::-p-text(${tab})`).click();
+const body = () => page.$eval('#right-panel [role="tabpanel"]', ({ textContent }) => textContent);
+
+test('what an agent shows stands beside its conversation, with the alerts of a failed run', async () => {
+  const { email } = service.control.createAccount();
+  await signIn(page, service, email);
+  await page.waitForSelector('button[aria-label^="Choose folder: …"]');
+  expect(await page.$('::-p-aria([name="Open panel"])')).toBeNull();
+  await startSession(page, 'Show me what you have #panel #notice');
+  const pushed = ['Notes', 'Steps', 'Page', 'Sketch', 'plan.md'];
+  await expect.poll(tabs, { timeout: 15_000 }).toEqual(['*Notes', ...pushed.slice(1), 'Alerts1 unread']);
+  await expect.poll(body).toContain('Written while we talk.');
+
+  await choose('Steps');
+  await expect.poll(body).toMatch('1/3 completed33%Read the briefWrite a draftWriting a draft...Ask for a review');
+  await choose('Sketch');
+  // The document's own script has run, out of reach of the page.
+  const frame = await page.waitForFrame((one) => one.url().startsWith('https://preview.'));
+  await frame.waitForSelector('::-p-text(A first idea. It moves.)');
+  await press(page, 'Code');
+  await expect.poll(body).toContain('<h1>Sketch</h1>');
+
+  await press(page, 'View alerts');
+  await expect.poll(tabs).toEqual([...pushed, '*Alerts']);
+  expect(await body()).toContain('The project is offline; I work with what I know.');
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await press(page, 'Clear all');
+  await expect.poll(tabs).toEqual(['*Notes', ...pushed.slice(1)]);
+});
+
+test('it is as wide as the user likes and the conversation allows, and as closed as they left it', async () => {
+  await page.setViewport({ width: 1600, height: 800 });
+  const handle = (await page.waitForSelector('::-p-aria([name="Panel width"])'))!;
+  const width = () => page.$eval('#right-panel', (panel) => (panel as HTMLElement).offsetWidth);
+  const drag = async (distance: number) => {
+    const { x, y } = await handle.clickablePoint();
+    await page.mouse.move(x, y);
+    await page.mouse.down();
+    await page.mouse.move(x + distance, y);
+    await page.mouse.up();
+  };
+  expect(await width()).toBe(340);
+  await drag(-1000);
+  await expect.poll(width).toBe(800);
+  await drag(1000);
+  await expect.poll(width).toBe(280);
+  await handle.press('ArrowLeft');
+  await expect.poll(width).toBe(296);
+  await drag(-1000);
+  await page.setViewport({ width: 900, height: 600 });
+  const conversation = () => page.$eval('section[aria-label="Conversation"]', ({ clientWidth }) => clientWidth);
+  await expect.poll(conversation).toBe(320);
+
+  await press(page, 'Close panel');
+  await page.waitForSelector('#right-panel', { hidden: true });
+  await press(page, 'New Project');
+  await startSession(page, 'Another matter');
+  await page.waitForSelector('[data-message-key] ::-p-text(Another matter)');
+  await page.locator('ul[aria-label="Sessions"] ::-p-text(Show me what you have)').click();
+  await press(page, 'Open panel');
+  await expect.poll(tabs).toContain('*Notes');
+});
