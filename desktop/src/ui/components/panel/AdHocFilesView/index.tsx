@@ -8,8 +8,8 @@ import { hasPreviewToggle, viewerKindFor } from '../../viewer/viewer-kinds';
 import { CentredSpinner } from '../CentredSpinner';
 import { EditNotes } from '../EditNotes';
 import { useFileEdit } from '../useFileEdit';
+import { ViewModeSwitch } from '../ViewModeSwitch';
 import { FileActions } from './FileActions';
-import { ViewModeSwitch } from './ViewModeSwitch';
 
 /** The files and pages that the user has opened from the conversation. */
 export function AdHocFilesView() {
@@ -27,7 +27,9 @@ export function AdHocFilesView() {
   return (
     <div className="flex h-full min-w-0 flex-col">
       <AdHocTabStrip tabs={tabs} activeId={activeId} />
-      {tab && hasPreviewToggle(kind) && !edit && <ViewModeSwitch tab={tab} />}
+      {tab && hasPreviewToggle(kind) && !edit && (
+        <ViewModeSwitch mode={tab.viewMode} onMode={(mode) => usePanelStore.getState().setViewMode(tab.id, mode)} />
+      )}
       <EditNotes edit={edit} content={tab?.content} problem={problem} />
       <div className="min-h-0 flex-1 border-t border-line bg-ground">
         {edit ? <CodeEditor key={activeId} title={tab!.title} edit={edit} /> : tab && <FileBody tab={tab} />}
