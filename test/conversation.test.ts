@@ -66,7 +66,7 @@ test('one line is enough to begin, and everything is there again the next day', 
   await control.settled(threadId);
   await shows(talk.transcript).toContain('And the sails?');
 
-  await talk.write('#wait');
+  await talk.write('Ask the harbour too #wait');
   await isWorking();
   await page.keyboard.press('Enter');
   await isWorking(true);
@@ -89,7 +89,8 @@ test('one line is enough to begin, and everything is there again the next day', 
   await expect
     .poll(() => page.keyboard.press('Home').then(talk.transcript), { timeout: 15_000 })
     .toMatch(/^Prompt 1\n/);
-  await open('Find a name for the boat');
+  // A session is called after what was asked last.
+  await open('Ask the harbour too');
   await shows(talk.transcript).toBe(before);
   await page.waitForSelector('::-p-aria([name="Change permission mode: Ask Permission"])');
 });

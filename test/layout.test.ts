@@ -39,7 +39,11 @@ const sessions = () =>
   page.$$eval('ul[aria-label="Sessions"] li > div > button:first-child', (rows) =>
     rows.map((row) => `${row.ariaCurrent ? '*' : ''}${row.querySelector('.font-medium')?.textContent}`).sort(),
   );
-const expectSessions = (...titles: string[]) => expect.poll(sessions, { timeout: 15_000 }).toEqual(titles.sort());
+const expectList = (...titles: string[]) => expect.poll(sessions, { timeout: 15_000 }).toEqual(titles.sort());
+/** Beside the agent's main thread, which everyone has. */
+const expectSessions = (...titles: string[]) => expectList(...titles, 'Main');
+/** Only the service tells which one is the main thread. */
+const expectKeptSessions = (...titles: string[]) => expectList(...titles, 'Mika');
 
 const press = (name: string) => pressOn(page, name);
 
@@ -52,7 +56,7 @@ test('sessions begun elsewhere or during a break appear, and a link opens one', 
 
   const started = randomUUID();
   control.prompt(userId, started, 'Hello from the telephone');
-  await expect.poll(sessions, { timeout: 15_000 }).toHaveLength(2);
+  await expect.poll(sessions, { timeout: 15_000 }).toHaveLength(3);
 
   await control.goDown();
   const late = control.seedThread(userId, { title: 'Begun while away', messages: 2 });
@@ -93,7 +97,7 @@ test('another user sees nothing of the first, who finds the cached list before t
     control.fail({ path, delayMs: 60_000, times: Number.POSITIVE_INFINITY });
   }
   await signIn(page, service, ana.email);
-  await expectSessions("*Ana's letter");
+  await expectKeptSessions("*Ana's letter");
 });
 
 test('whose sign-in has ended finds everything up to date after the next one', async () => {
@@ -127,7 +131,7 @@ test.runIf(process.env.KAVU_TEST_KEYRING)(
 
     application = startApplication(desk, { backendUrl: service.url });
     page = await application.page();
-    await expectSessions('*Porto');
+    await expectKeptSessions('*Porto');
     await page.waitForSelector("main ::-p-text(We couldn't connect to Kavu.)");
     expect(await page.$('ul[aria-label="Sessions"] img')).toBeNull();
     await control.comeBack();
@@ -141,7 +145,7 @@ test('the sidebar folds, widens, filters and deletes, by pointer and by keyboard
   const { email, userId } = control.createAccount();
   for (const title of ['Porto', 'Invoices', 'Garden']) control.seedThread(userId, { title, messages: 2 });
   await signIn(page, service, email);
-  await expect.poll(sessions, { timeout: 15_000 }).toHaveLength(3);
+  await expect.poll(sessions, { timeout: 15_000 }).toHaveLength(4);
 
   const handle = (await page.waitForSelector('::-p-aria([name="Sidebar width"])'))!;
   const width = () => handle.evaluate((element) => element.ariaValueNow);
@@ -164,7 +168,7 @@ test('the sidebar folds, widens, filters and deletes, by pointer and by keyboard
   await expect.poll(sessions).toHaveLength(1);
   await page.focus('ul[aria-label="Sessions"] button');
   await page.keyboard.press('Space');
-  await expectSessions('*Garden');
+  await expect.poll(sessions).toEqual(['*Garden']);
 
   await page.focus('::-p-aria([name="More actions for Garden"])');
   await page.keyboard.press('Enter');

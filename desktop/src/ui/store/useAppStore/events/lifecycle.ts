@@ -56,6 +56,8 @@ export const lifecycleEvents: EventHandlers = {
     const sessions: Sessions = {};
     for (const stored of listed) sessions[stored.id] = refreshFromStored(before.sessions[stored.id], stored);
     const begun = listed.filter(isBegun);
+    // A kept list doesn't tell main threads from others yet.
+    const asked = begun.filter(({ lastPrompt }) => lastPrompt);
     const active = before.sessions[before.activeSessionId ?? ''];
     if (active && !sessions[active.id] && isWorthKeeping(active)) sessions[active.id] = active;
 
@@ -70,7 +72,10 @@ export const lifecycleEvents: EventHandlers = {
     const isActiveGone = now.activeSessionId && !now.sessions[now.activeSessionId];
     if (isActiveGone || listed.length === 0) now.setActiveSessionId(null, { withDraft: true });
     else if (!before.activeSessionId && mayOpenByItself(now)) {
-      const latest = latestOf([...begun].reverse(), ({ updatedAt, createdAt }) => updatedAt ?? createdAt ?? 0);
+      const latest = latestOf(
+        [...(asked.length ? asked : begun)].reverse(),
+        ({ updatedAt, createdAt }) => updatedAt ?? createdAt ?? 0,
+      );
       if (latest) now.setActiveSessionId(latest.id);
     }
   },
