@@ -25,7 +25,7 @@ export function register(app: App, service: Service): void {
       events: session.events.slice(-(Number(body.tail) || 50)),
     }),
     send: (session, body) => {
-      sessions.answer(session, required(body, 'message'), 'user');
+      sessions.send(session, { message: required(body, 'message'), source: 'user' });
       return undefined;
     },
     'set-mode': (session, body) => {
@@ -37,7 +37,7 @@ export function register(app: App, service: Service): void {
       return { muted: session.muted };
     },
     cancel: (session) => {
-      sessions.finish(session, 'cancelled');
+      sessions.cancel(session);
       return undefined;
     },
     stop: (session) => {

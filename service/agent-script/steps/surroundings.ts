@@ -45,16 +45,22 @@ export const steps: Record<string, Step> = {
   },
 
   /** Starts an agent session on the user's computer. It stays and can be written to. */
-  'local-agent': async (turn) => {
+  'local-agent': (turn, task = 'Tidy the notes') => {
     const sessions = localAgentsOf(turn.service);
-    const [call = ''] = turn.call({
-      name: 'LocalAgent',
-      args: { action: 'start', agent: 'helper', task: 'Tidy the notes' },
-    });
+    const [call = ''] = turn.call({ name: 'LocalAgent', args: { action: 'start', agent: 'helper', task } });
     const session = sessions.start(turn.thread);
-    await turn.pause(300);
-    sessions.answer(session, 'Tidy the notes');
+    sessions.send(session, { message: task, source: 'agent' });
     turn.result(call, `Started session ${session.id}`);
+  },
+
+  /** Writes to the newest of the thread's agent sessions. */
+  'local-agent-message': (turn, message = 'Look again') => {
+    const sessions = localAgentsOf(turn.service);
+    const [call = ''] = turn.call({ name: 'LocalAgent', args: { action: 'send', message } });
+    const session = sessions.newestOf(turn.thread);
+    if (!session) return turn.result(call, 'There is no session to write to.', { is_error: true });
+    sessions.send(session, { message, source: 'agent' });
+    turn.result(call, `Sent to session ${session.id}`);
   },
 
   /** Tells of three past runs of the agent's scheduled tasks. */
