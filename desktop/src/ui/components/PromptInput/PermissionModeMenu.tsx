@@ -2,7 +2,7 @@ import { ChevronDown } from 'lucide-react';
 import { type ComponentProps, memo } from 'react';
 import type { PermissionMode } from '../../../shared/types';
 import { Button } from '../shared/Button';
-import { Menu, MenuCheckItem } from '../shared/Menu';
+import { Menu, MenuChoice } from '../shared/Menu';
 import { Spinner } from '../shared/Spinner';
 import { Tooltip } from '../shared/Tooltip';
 import { getPermissionModeOption, permissionModeMenuOptions } from './permission-modes';
@@ -18,20 +18,15 @@ export const PermissionModeMenu = memo(function PermissionModeMenu(props: Permis
   return (
     <Menu side="top" className="w-72" trigger={<ModeButton mode={mode} isPending={isPending} />}>
       {permissionModeMenuOptions.map(({ value, label, description, Icon }) => (
-        <MenuCheckItem
+        <MenuChoice
           key={value}
+          Icon={Icon}
+          label={label}
+          description={description}
           checked={value === mode}
           disabled={isPending}
-          onCheckedChange={() => onChoose(value)}
-        >
-          <span className="flex items-start gap-2 whitespace-normal">
-            <Icon size={14} className="mt-[3px] text-ink-500" aria-hidden="true" />
-            <span>
-              <span className="block font-medium">{label}</span>
-              <span className="block text-sm text-ink-500">{description}</span>
-            </span>
-          </span>
-        </MenuCheckItem>
+          onChoose={() => onChoose(value)}
+        />
       ))}
     </Menu>
   );

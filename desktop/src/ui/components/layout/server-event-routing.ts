@@ -3,9 +3,8 @@ import type { DealUpdate, ServerEvent } from '../../../shared/types';
 import { useA2AStore } from '../../store/useA2AStore';
 import { useAppStore } from '../../store/useAppStore';
 import { usePanelStore } from '../../store/usePanelStore';
+import { LOCAL_AGENTS_TAB } from '../../store/usePanelStore/slice';
 import { createDealUpdateCoalescer } from './deal-updates';
-
-const LOCAL_AGENTS_TAB = '__local_agents__';
 
 function deliverDealUpdate(payload: DealUpdate): void {
   const event: ServerEvent = { type: 'commerce.deal_updated', payload };

@@ -7,6 +7,7 @@ import { desktopBridge } from '../../services/desktop-bridge';
 import { useA2AStore } from '../../store/useA2AStore';
 import { useAppStore } from '../../store/useAppStore';
 import { usePanelStore } from '../../store/usePanelStore';
+import { localAgentSessionsOf } from '../../store/usePanelStore/local-agents';
 import { useSettingsStore } from '../../store/useSettingsStore';
 import type { SendEvent } from './useServerEvents';
 
@@ -27,10 +28,7 @@ export function useScreenAnalytics(): void {
 export function useLayoutStart(connected: boolean, sendEvent: SendEvent): void {
   const activeSessionId = useAppStore((state) => state.activeSessionId);
   const agentSlug = useAppStore(({ sessions }) => sessions[activeSessionId ?? '']?.agentSlug);
-  const localAgentCount = usePanelStore(
-    ({ localAgentSessions }) =>
-      Object.values(localAgentSessions).filter(({ threadSessionId }) => threadSessionId === activeSessionId).length,
-  );
+  const localAgentCount = usePanelStore((panel) => localAgentSessionsOf(panel, activeSessionId).length);
 
   useEffect(() => {
     void useA2AStore.getState().hydrateCache();

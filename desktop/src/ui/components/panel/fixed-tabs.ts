@@ -1,6 +1,8 @@
+import { localAgentSessionsOf } from '../../store/usePanelStore/local-agents';
 import {
   AGENT_FILES_TAB,
   FILES_TAB,
+  LOCAL_AGENTS_TAB,
   NOTIFICATIONS_TAB,
   SCHEDULE_RUNS_TAB,
   WORKSPACE_FILES_TAB,
@@ -38,6 +40,12 @@ export const FIXED_TABS: readonly FixedTab[] = [
     label: 'Files',
     isPresent: ({ workspaceId }) => workspaceId !== null,
     load: () => import('./WorkspaceFilesView').then((module) => module.WorkspaceFilesView),
+  },
+  {
+    id: LOCAL_AGENTS_TAB,
+    label: 'Local Agents',
+    isPresent: ({ sessionId }, panel) => localAgentSessionsOf(panel, sessionId).length > 0,
+    load: () => import('./LocalAgentSessionsView').then((module) => module.LocalAgentSessionsView),
   },
   {
     id: FILES_TAB,

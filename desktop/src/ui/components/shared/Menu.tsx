@@ -1,4 +1,4 @@
-import { Check } from 'lucide-react';
+import { Check, type LucideIcon } from 'lucide-react';
 import { DropdownMenu as Parts } from 'radix-ui';
 import type { ReactElement, ReactNode } from 'react';
 import { floatingSheet } from './floating';
@@ -98,6 +98,28 @@ export function MenuCheckItem({ children, checked, onCheckedChange, disabled }: 
     </Parts.CheckboxItem>
   );
 }
+
+interface MenuChoiceProps {
+  Icon: LucideIcon;
+  label: string;
+  description?: string;
+  checked: boolean;
+  onChoose: () => void;
+  disabled?: boolean;
+}
+
+/** One of several ways, explained in a line of its own. */
+export const MenuChoice = ({ Icon, label, description, onChoose, ...rest }: MenuChoiceProps) => (
+  <MenuCheckItem onCheckedChange={onChoose} {...rest}>
+    <span className="flex items-start gap-2 whitespace-normal">
+      <Icon size={14} className="mt-[3px] text-ink-500" aria-hidden="true" />
+      <span className="min-w-0">
+        <span className="block font-medium">{label}</span>
+        {description && <span className="block text-sm text-ink-500">{description}</span>}
+      </span>
+    </span>
+  </MenuCheckItem>
+);
 
 export const MenuLabel = ({ children }: { children: ReactNode }) => (
   <Parts.Label className="px-2.5 pt-2 pb-1 text-xs font-medium text-ink-500">{children}</Parts.Label>

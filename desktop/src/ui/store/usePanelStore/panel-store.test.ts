@@ -181,20 +181,16 @@ describe('a coding agent', () => {
     expect(agent()?.events).toHaveLength(4);
   });
 
-  test('takes in its history beside what came since, and is not brought back by it once closed', () => {
-    event('prompt_started', { message: 'old' }, { eventId: 'e1' });
-    const snapshot = {
+  test('takes in the end of its history, between what is older and what came since', () => {
+    for (const eventId of ['e1', 'e2', 'e3']) event('prompt_started', { message: eventId }, { eventId });
+    event('error', { message: 'new' }, { eventId: 'e4' });
+    panel().hydrateLocalAgentSession({
       sessionId: 'A',
       localSessionId: 'l',
       requestStartedAt: Date.now() - 1,
-      existingEventIdsAtRequestStart: ['e1'],
-      events: [{ id: 's1', event: { type: 'started' } }, { id: 's2' }, { event: { type: 'completed' } }],
-    };
-    event('error', { message: 'new' }, { eventId: 'e2' });
-    panel().hydrateLocalAgentSession(snapshot);
-    expect(agent()?.events.map(({ id }) => id)).toEqual(['s1', 'snapshot:l:1', 'e2']);
-    event('stopped');
-    panel().hydrateLocalAgentSession(snapshot);
-    expect(agent()).toBeUndefined();
+      existingEventIdsAtRequestStart: ['e1', 'e2', 'e3'],
+      events: [{ id: 'e2', event: { type: 'started' } }, { id: 's2' }, { event: { type: 'completed' } }],
+    });
+    expect(agent()?.events.map(({ id }) => id)).toEqual(['e1', 'e2', 'snapshot:l:1', 'e4']);
   });
 });

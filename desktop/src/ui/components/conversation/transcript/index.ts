@@ -1,5 +1,4 @@
 export type * from './events';
-export * from './local-agent-labels';
 export {
   normalizeAssistantMessage,
   normalizeMessage,
@@ -8,10 +7,3 @@ export {
   normalizeToolResultMessage,
   toolResultText,
 } from './normalize-message';
-export {
-  cleanTranscriptUserText,
-  isSkillPrompt,
-  isTranscriptNoise,
-  stripTranscriptTags,
-  TRANSCRIPT_SYSTEM_TAGS,
-} from './user-text';

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { SessionMessage } from '../../../../shared/types';
-import { cleanTranscriptUserText, normalizeMessage, permissionOptionLabel, permissionOptionRank } from '.';
+import { normalizeMessage } from '.';
 
 const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
 afterEach(() => warn.mockClear());
@@ -53,31 +53,4 @@ test('what is unknown is dropped with a word', () => {
     ['[normalizeMessage] Unknown message type:', 'new'],
     ['[normalizeMessage] Unknown system subtype:', 'new'],
   ]);
-});
-
-test.each([
-  ['<system-reminder>x</system-reminder>', ''],
-  ['Fix it\n<system-reminder>a\nb</system-reminder>', 'Fix it'],
-  ['<command-name>/run</command-name><command-message>run</command-message><command-args>src</command-args>', 'src'],
-  ['Look <command-name>/run</command-name><command-args> src </command-args>', 'Look\nsrc'],
-  ['<command-name>/model</command-name><command-args>opus</command-args>', ''],
-  ['An open <system-reminder> stays', 'An open <system-reminder> stays'],
-  ['x Base directory for this skill: y', ''],
-  [`${'## A '.repeat(3)}${'x'.repeat(2500)}`, ''],
-  ['Ready.', ''],
-  ['SONNET[1m]', ''],
-  ['ready to go', 'ready to go'],
-])('of %j the user wrote %j', (text, own) => expect(cleanTranscriptUserText(text)).toBe(own));
-
-test('answers to a local agent stand in their order, with plain labels', () => {
-  const options = [
-    ['reject_once', false],
-    ['allow_always', true],
-    ['custom', false],
-    ['allow_once', true],
-  ] as const;
-  const sorted = options
-    .map(([kind, isAllow]) => ({ id: 'x', kind, label: 'Own label', isAllow }))
-    .sort((a, b) => permissionOptionRank(a) - permissionOptionRank(b));
-  expect(sorted.map(permissionOptionLabel)).toEqual(['Yes', 'Always allow', 'No', 'Own label']);
 });

@@ -1,11 +1,16 @@
 /** The coding agents that conversations run on the user's machine. */
 import { type PanelAccess, type Slice, without } from '../slice';
-import type { LocalAgentSession } from '../types';
+import type { LocalAgentSession, PanelData } from '../types';
 import { foldLiveEvent } from './live';
 import { trimmed } from './parse';
 import { foldSnapshot } from './snapshot';
 
-const sessionKey = (threadSessionId: string, localSessionId: string) => `${threadSessionId}:${localSessionId}`;
+export const localAgentSessionKey = (threadSessionId: string, localSessionId: string) =>
+  `${threadSessionId}:${localSessionId}`;
+
+/** Those that belong to one conversation. */
+export const localAgentSessionsOf = ({ localAgentSessions }: PanelData, threadSessionId: string | null) =>
+  Object.values(localAgentSessions).filter((session) => session.threadSessionId === threadSessionId);
 
 export function localAgents({
   get,
@@ -17,9 +22,6 @@ export function localAgents({
   | 'removeLocalAgentSession'
   | 'resolveLocalAgentPermission'
 > {
-  /** When sessions were closed: a history asked for before that must not bring them back. */
-  const closedAt = new Map<string, number>();
-
   const put = (key: string, session: LocalAgentSession) =>
     set(({ localAgentSessions }) => ({ localAgentSessions: { ...localAgentSessions, [key]: session } }));
   const update = (key: string, change: (session: LocalAgentSession) => Partial<LocalAgentSession> | null) => {
@@ -28,7 +30,6 @@ export function localAgents({
     if (fields) put(key, { ...held, ...fields });
   };
   const remove = (key: string) => {
-    closedAt.set(key, Date.now());
     const { localAgentSessions } = get();
     const left = without(localAgentSessions, key);
     if (left !== localAgentSessions) set({ localAgentSessions: left });
@@ -38,7 +39,7 @@ export function localAgents({
     handleLocalAgentEvent: (payload) => {
       const localSessionId = trimmed(payload.localSessionId);
       if (!payload.sessionId || !localSessionId) return;
-      const key = sessionKey(payload.sessionId, localSessionId);
+      const key = localAgentSessionKey(payload.sessionId, localSessionId);
       const held = get().localAgentSessions[key];
       const type = payload.event?.type;
       if (type === 'stopped' || type === 'dismissed') return remove(key);
@@ -51,19 +52,17 @@ export function localAgents({
       const threadSessionId = trimmed(snapshot.sessionId);
       const localSessionId = trimmed(snapshot.localSessionId);
       if (!threadSessionId || !localSessionId) return;
-      const key = sessionKey(threadSessionId, localSessionId);
-      const held = get().localAgentSessions[key];
-      const askedAt = snapshot.requestStartedAt ?? Date.now();
-      if (!held && askedAt <= (closedAt.get(key) ?? Number.NEGATIVE_INFINITY)) return;
-      put(key, foldSnapshot(held, snapshot, threadSessionId, localSessionId));
+      const key = localAgentSessionKey(threadSessionId, localSessionId);
+      put(key, foldSnapshot(get().localAgentSessions[key], snapshot, threadSessionId, localSessionId));
     },
 
     setLocalAgentMuted: (threadSessionId, localSessionId, muted) =>
-      update(sessionKey(threadSessionId, localSessionId), () => ({ muted })),
-    removeLocalAgentSession: (threadSessionId, localSessionId) => remove(sessionKey(threadSessionId, localSessionId)),
+      update(localAgentSessionKey(threadSessionId, localSessionId), () => ({ muted })),
+    removeLocalAgentSession: (threadSessionId, localSessionId) =>
+      remove(localAgentSessionKey(threadSessionId, localSessionId)),
 
     resolveLocalAgentPermission: (threadSessionId, localSessionId, permissionId, optionId, error) =>
-      update(sessionKey(threadSessionId, localSessionId), ({ permissions }) => {
+      update(localAgentSessionKey(threadSessionId, localSessionId), ({ permissions }) => {
         const held = permissions[permissionId];
         if (!held) return null;
         const now = Date.now();

@@ -13,7 +13,10 @@ const STATUSES: readonly string[] = [
 
 export const localAgentEventKey = ({ type, event }: LocalAgentEventEntry): string => `${type}:${JSON.stringify(event)}`;
 
-/** A snapshot replaces what was known when it was asked for; only what came in since then stays beside it. */
+/**
+ * A snapshot replaces what was known when it was asked for; what came in since then stays beside it. It only holds the
+ * end of a long history, so what is known from before its first entry stays too.
+ */
 export function mergeLocalAgentEvents(
   snapshot: LocalAgentEventEntry[],
   current: LocalAgentEventEntry[],
@@ -22,7 +25,15 @@ export function mergeLocalAgentEvents(
   const replaced = new Set([...idsAtRequestStart, ...snapshot.map(({ id }) => id)]);
   const keys = new Set(snapshot.map(localAgentEventKey));
   const arrived = current.filter((entry) => !replaced.has(entry.id) && !keys.has(localAgentEventKey(entry)));
-  return [...snapshot, ...arrived].sort((a, b) => a.timestamp - b.timestamp).slice(-EVENT_LIMIT);
+  const earlier = current.slice(
+    0,
+    Math.max(
+      current.findIndex(({ id }) => id === snapshot[0]?.id),
+      0,
+    ),
+  );
+  const since = [...snapshot, ...arrived].sort((a, b) => a.timestamp - b.timestamp);
+  return [...earlier, ...since].slice(-EVENT_LIMIT);
 }
 
 /** One session after a snapshot of its history. Its entries lie a millisecond apart, just before it was asked for. */

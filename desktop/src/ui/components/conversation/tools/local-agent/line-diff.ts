@@ -1,5 +1,6 @@
 /** Line-by-line comparison of two texts, for edits that come as old and new text. */
 import { recordsOf } from '../values';
+import { rememberByList } from './remember';
 
 export const DIFF_CONTEXT_LINES = 1;
 export const DIFF_MAX_LINE_PRODUCT = 40_000;
@@ -103,13 +104,9 @@ function commonLineCount(before: readonly string[], after: readonly string[]): n
 }
 
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
-const counted = new WeakMap<object, DiffStats | null>();
 
-/** Lines added and removed by the edits of a tool call. Transcripts ask again at each change, so answers are kept. */
-export function toolDiffStats(content: unknown): DiffStats | undefined {
-  if (!Array.isArray(content)) return undefined;
-  const known = counted.get(content);
-  if (known !== undefined) return known ?? undefined;
+/** Lines added and removed by the edits of a tool call. */
+export const toolDiffStats = rememberByList((content): DiffStats | undefined => {
   const stats = { added: 0, removed: 0 };
   for (const item of recordsOf(content)) {
     if (item.type !== 'diff') continue;
@@ -117,7 +114,5 @@ export function toolDiffStats(content: unknown): DiffStats | undefined {
     stats.added += added;
     stats.removed += removed;
   }
-  const result = stats.added || stats.removed ? stats : null;
-  counted.set(content, result);
-  return result ?? undefined;
-}
+  return stats.added || stats.removed ? stats : undefined;
+});

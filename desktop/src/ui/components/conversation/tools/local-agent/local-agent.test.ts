@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import {
+  cleanTranscriptUserText,
   dedupePaths,
   formatContextDiff,
   normalizeToolCall,
@@ -67,7 +68,7 @@ test('an update that comes before its call still counts', () => {
 test('short output is shown, long output told', () => {
   expect(toolOutputPart(text('```ts\na\nb\n```'))).toEqual({ outputContent: '    a\n    b' });
   expect(toolOutputPart(text('Tool: Bash'))).toEqual({});
-  expect(toolOutputPart(text(lines(15))).outputContent).toBeDefined();
+  expect(toolOutputPart(text(lines(15)))).toHaveProperty('outputContent');
   expect(toolOutputPart(text(lines(16)))).toEqual({ outputSummary: '· 16 lines of output' });
   expect(toolOutputPart(text('x'.repeat(801)))).toEqual({ outputSummary: '· 1 line of output' });
   expect(toolOutputPart(edit('', 'a\nb'))).toEqual({ outputContent: '    + a\n    + b' });
@@ -87,3 +88,17 @@ test.each<[string, string, object | undefined]>([
   ['a\nb\nc\nd', 'a\nc\nx\nd', { added: 1, removed: 1 }],
   ['a', 'a\n', undefined],
 ])('changed lines from %j to %j', (before, after, stats) => expect(toolDiffStats(edit(before, after))).toEqual(stats));
+
+test.each([
+  ['<system-reminder>x</system-reminder>', ''],
+  ['Fix it\n<system-reminder>a\nb</system-reminder>', 'Fix it'],
+  ['<command-name>/run</command-name><command-message>run</command-message><command-args>src</command-args>', 'src'],
+  ['Look <command-name>/run</command-name><command-args> src </command-args>', 'Look\nsrc'],
+  ['<command-name>/model</command-name><command-args>opus</command-args>', ''],
+  ['An open <system-reminder> stays', 'An open <system-reminder> stays'],
+  ['x Base directory for this skill: y', ''],
+  [`${'## A '.repeat(3)}${'x'.repeat(2500)}`, ''],
+  ['Ready.', ''],
+  ['SONNET[1m]', ''],
+  ['ready to go', 'ready to go'],
+])('of %j the user wrote %j', (text, own) => expect(cleanTranscriptUserText(text)).toBe(own));

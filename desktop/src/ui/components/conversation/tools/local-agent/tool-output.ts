@@ -2,6 +2,8 @@
 import { formatCount } from '../../../../lib/format';
 import { asRecord, recordsOf } from '../values';
 import { formatContextDiff } from './line-diff';
+import { rememberByList } from './remember';
+import type { ToolSpec } from './tool-spec';
 
 export const INLINE_OUTPUT_MAX_LINES = 15;
 export const INLINE_OUTPUT_MAX_CHARS = 800;
@@ -42,10 +44,10 @@ export function unwrapCodeFence(text: string): string {
   return inner === undefined ? text : inner.trim();
 }
 
-export function toolOutputPart(content: unknown): { outputContent?: string; outputSummary?: string } {
+export const toolOutputPart = rememberByList((content): Pick<ToolSpec, 'outputContent' | 'outputSummary'> => {
   const output = unwrapCodeFence(toolContentText(content)).trim();
   if (!output || /^tool:\s*\S+$/i.test(output)) return {};
   return fitsInlineOutput(output)
     ? { outputContent: indentLines(output, '    ') }
     : { outputSummary: `· ${outputLineCountText(output)}` };
-}
+});

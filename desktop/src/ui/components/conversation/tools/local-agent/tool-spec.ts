@@ -28,6 +28,3 @@ export class ToolSpecBuilder {
     };
   }
 }
-
-export const toolStatusGlyph = (status: unknown): string =>
-  status === 'failed' ? '✗' : status === 'in_progress' ? '…' : '';

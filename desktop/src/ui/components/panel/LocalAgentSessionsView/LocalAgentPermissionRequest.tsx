@@ -1,0 +1,54 @@
+import { useState } from 'react';
+import type { LocalAgentPermission, LocalAgentSession } from '../../../store/usePanelStore/types';
+import { Button } from '../../shared/Button';
+import { Spinner } from '../../shared/Spinner';
+import { permissionOptionLabel, sortPermissionOptions } from './display-rules';
+import { answerLocalAgentPermission } from './requests';
+import { useBusy } from './useBusy';
+
+interface LocalAgentPermissionRequestProps {
+  session: LocalAgentSession;
+  permission: LocalAgentPermission;
+}
+
+/** The agent waits until one of its options is chosen. */
+export function LocalAgentPermissionRequest({ session, permission }: LocalAgentPermissionRequestProps) {
+  const [isBusy, run] = useBusy();
+  const [chosenId, setChosenId] = useState<string | null>(null);
+  const { description, error, options } = permission;
+  const answer = (optionId: string) =>
+    run(() => {
+      setChosenId(optionId);
+      return answerLocalAgentPermission(session, permission, optionId);
+    });
+  return (
+    <fieldset
+      data-open-permission={permission.permissionId}
+      aria-label="Permission Request"
+      className="my-1 min-w-0 rounded-lg border border-line-strong bg-raised p-3 text-base"
+    >
+      <h3 className="font-medium text-ink-900">Permission Request</h3>
+      <p className="mt-0.5 wrap-anywhere whitespace-pre-wrap text-ink-700">{description}</p>
+      {error && (
+        <p role="alert" className="mt-1 wrap-anywhere text-sm text-error">
+          {error}
+        </p>
+      )}
+      <div className="mt-2.5 flex flex-wrap gap-2">
+        {sortPermissionOptions(options).map((option, index) => (
+          <Button
+            key={option.id}
+            variant={index === 0 && option.isAllow ? 'default' : 'secondary'}
+            size="sm"
+            disabled={isBusy}
+            onClick={() => answer(option.id)}
+            className="max-w-full"
+          >
+            {isBusy && chosenId === option.id && <Spinner size={12} />}
+            <span className="truncate">{permissionOptionLabel(option)}</span>
+          </Button>
+        ))}
+      </div>
+    </fieldset>
+  );
+}
