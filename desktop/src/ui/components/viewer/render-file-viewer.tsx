@@ -1,13 +1,35 @@
 import type { ReactNode } from 'react';
 import type { AdHocFileTab } from '../../store/usePanelStore';
+import { type LoadComponent, OnDemand } from '../shared/OnDemand';
 import { CodeViewer } from './CodeViewer';
+import { ImageViewer } from './ImageViewer';
 import { MarkdownFileView } from './MarkdownFileView';
-import { viewerKindFor } from './viewer-kinds';
+import { MediaViewer } from './MediaViewer';
+import { PptxPlaceholder } from './PptxPlaceholder';
+import { type ViewerKind, viewerKindFor } from './viewer-kinds';
+
+type Viewer = (props: { tab: AdHocFileTab }) => ReactNode;
+
+/** A viewer with a large library of its own, which comes when the first such file is opened. */
+const onDemand = (load: LoadComponent<{ tab: AdHocFileTab }>): Viewer => {
+  return ({ tab }) => <OnDemand load={load} props={{ tab }} />;
+};
+
+const viewers: Record<ViewerKind, Viewer> = {
+  code: CodeViewer,
+  markdown: ({ tab }) =>
+    tab.viewMode === 'preview' ? <MarkdownFileView tab={tab} compact /> : <CodeViewer tab={tab} />,
+  image: ImageViewer,
+  media: MediaViewer,
+  pdf: onDemand(() => import('./PdfViewer').then((module) => module.PdfViewer)),
+  docx: CodeViewer,
+  xlsx: CodeViewer,
+  pptx: PptxPlaceholder,
+};
 
 /** The viewer that fits a loaded file, begun afresh for each file; nothing where there is nothing to show. */
 export function renderFileViewer(tab: AdHocFileTab): ReactNode {
   if (tab.error || tab.content === undefined) return null;
-  const kind = viewerKindFor(tab.mimeType, tab.path);
-  if (kind === 'markdown' && tab.viewMode === 'preview') return <MarkdownFileView key={tab.id} tab={tab} compact />;
-  return <CodeViewer key={tab.id} tab={tab} />;
+  const Viewer = viewers[viewerKindFor(tab.mimeType, tab.path)];
+  return <Viewer key={tab.id} tab={tab} />;
 }
