@@ -62,6 +62,7 @@ test('the user answers, writes to and steers a local agent', async () => {
   await shows(card).toContain('Queued prompt (1)');
   await press(page, 'Cancel turn');
   await shows(card).toMatch(/Turn cancelled.*And then go on.*one line less/s);
+  expect(await card()).not.toContain('Permission Request');
 });
 
 test('after a restart it is there again with the first thing it does, and it can always be closed', async () => {

@@ -1,5 +1,5 @@
 /** Hands each server event to the stores that follow it, always in the same order. */
-import type { DealUpdate, ServerEvent } from '../../../shared/types';
+import type { DealUpdate, LocalAgentEvent, ServerEvent } from '../../../shared/types';
 import { useA2AStore } from '../../store/useA2AStore';
 import { useAppStore } from '../../store/useAppStore';
 import { usePanelStore } from '../../store/usePanelStore';
@@ -13,6 +13,14 @@ function deliverDealUpdate(payload: DealUpdate): void {
   useAppStore.getState().handleServerEvent(event);
 }
 
+/** Whether a session has begun or asks something. While it only works on, the panel stays as the user has left it. */
+function takeLocalAgentEvent(payload: LocalAgentEvent): boolean {
+  const countSessions = () => Object.keys(usePanelStore.getState().localAgentSessions).length;
+  const before = countSessions();
+  usePanelStore.getState().handleLocalAgentEvent(payload);
+  return countSessions() > before || payload.event?.type === 'permission_request';
+}
+
 export function createServerEventRouter() {
   const dealUpdates = createDealUpdateCoalescer(deliverDealUpdate);
 
@@ -23,8 +31,8 @@ export function createServerEventRouter() {
     }
     useA2AStore.getState().handleServerEvent(event);
     if (event.type === 'local_agent.event') {
-      usePanelStore.getState().handleLocalAgentEvent(event.payload);
-      if (event.payload.sessionId === useAppStore.getState().activeSessionId) {
+      const callsForUser = takeLocalAgentEvent(event.payload);
+      if (callsForUser && event.payload.sessionId === useAppStore.getState().activeSessionId) {
         usePanelStore.setState({ activeTabId: LOCAL_AGENTS_TAB, isOpen: true });
       }
     }

@@ -34,13 +34,21 @@ export function LocalAgentModeMenu({ session, modes }: LocalAgentModeMenuProps) 
 
 type ModeButtonProps = ComponentProps<'button'> & { modes: LocalAgentModes; isBusy: boolean };
 
+/** It keeps the focus that comes back from the menu, also while a change is under way. */
 function ModeButton({ modes: { currentModeId, availableModes }, isBusy, ...rest }: ModeButtonProps) {
   const mode = availableModes.find(({ id }) => id === currentModeId);
   const label = mode?.name || currentModeId;
   const Icon = localAgentModeIcon(mode?.name, currentModeId);
   return (
     <Tooltip text={`Mode: ${label}${mode?.description ? ` — ${mode.description}` : ''}`}>
-      <Button {...rest} variant="ghost-tint" size="icon-sm" disabled={isBusy} aria-label={`Session mode: ${label}`}>
+      <Button
+        {...rest}
+        variant="ghost-tint"
+        size="icon-sm"
+        aria-busy={isBusy}
+        aria-disabled={isBusy}
+        aria-label={`Session mode: ${label}`}
+      >
         {isBusy ? <Spinner size={13} /> : <Icon size={14} aria-hidden="true" />}
       </Button>
     </Tooltip>

@@ -33,14 +33,18 @@ export const LocalAgentSessionCard = memo(function LocalAgentSessionCard(props: 
     void loadLocalAgentHistory({ threadSessionId, localSessionId });
   }, [threadSessionId, localSessionId]);
 
+  const request = items.find((item) => item.kind === 'permission')?.permission;
   const isOpen = focused || isExpanded;
   const isAlone = visibleSessionCount === 1;
   const takesInput = status === 'running' || status === 'starting' || status === 'completed';
   return (
     <article
       aria-label={localAgentName(session)}
-      className={mergeClassNames('flex flex-col', isAlone && 'min-h-full', !isFirst && 'border-t border-line')}
+      className={mergeClassNames('relative flex flex-col', isAlone && 'min-h-full', !isFirst && 'border-t border-line')}
     >
+      <span role="status" className="sr-only">
+        {request && `${localAgentName(session)} asks for permission: ${request.description}`}
+      </span>
       <header className={mergeClassNames('relative flex items-center gap-1 px-2 pt-2 pb-0.5', isAlone && stickyTop)}>
         {!focused && (
           <IconButton

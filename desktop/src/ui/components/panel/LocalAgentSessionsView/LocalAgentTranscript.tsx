@@ -24,6 +24,8 @@ export const LocalAgentTranscript = memo(function LocalAgentTranscript(props: Lo
     <div
       ref={area}
       role="log"
+      // Piece by piece it would never be silent; a request is announced by the card.
+      aria-live="off"
       aria-label={`Transcript of ${localAgentName(session)}`}
       tabIndex={isPane ? 0 : undefined}
       className={mergeClassNames(

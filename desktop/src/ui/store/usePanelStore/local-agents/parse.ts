@@ -35,12 +35,16 @@ export function parsePermissionOptions(value: unknown): LocalAgentPermissionOpti
   });
 }
 
-/** The requests after one more event: a request opens, an answer closes it. */
+/** The requests after one more event: a request opens, an answer closes it; a cancelled turn waits for none. */
 export function foldPermission(
   permissions: Record<string, LocalAgentPermission>,
   event: Fields,
   timestamp: number,
 ): Record<string, LocalAgentPermission> {
+  if (event.type === 'cancelled') {
+    const close = (held: LocalAgentPermission) => ({ ...held, resolvedAt: held.resolvedAt ?? timestamp });
+    return Object.fromEntries(Object.entries(permissions).map(([id, held]) => [id, close(held)]));
+  }
   const permissionId = trimmed(event.permission_id);
   if (!permissionId) return permissions;
   if (event.type === 'permission_request') {
