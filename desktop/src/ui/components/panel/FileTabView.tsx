@@ -3,11 +3,11 @@ import { useAppStore } from '../../store/useAppStore';
 import { type AdHocFileTab, type PanelFileContent, usePanelStore } from '../../store/usePanelStore';
 import { Button } from '../shared/Button';
 import { PathText } from '../shared/PathText';
+import { CentredSpinner } from '../viewer/CentredSpinner';
 import { CodeEditor } from '../viewer/CodeEditor';
 import { renderFileViewer } from '../viewer/render-file-viewer';
 import { FileLoadError } from '../viewer/ViewerNotice';
 import { viewerKindFor } from '../viewer/viewer-kinds';
-import { CentredSpinner } from './CentredSpinner';
 import { EditNotes } from './EditNotes';
 import { useFileEdit } from './useFileEdit';
 

@@ -23,7 +23,7 @@ const viewers: Record<ViewerKind, Viewer> = {
   media: MediaViewer,
   pdf: onDemand(() => import('./PdfViewer').then((module) => module.PdfViewer)),
   docx: CodeViewer,
-  xlsx: CodeViewer,
+  xlsx: onDemand(() => import('./XlsxViewer').then((module) => module.XlsxViewer)),
   pptx: PptxPlaceholder,
 };
 

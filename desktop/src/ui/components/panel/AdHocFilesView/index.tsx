@@ -1,11 +1,11 @@
 import { type AdHocFileTab, usePanelStore } from '../../../store/usePanelStore';
 import { EmptyText } from '../../shared/EmptyText';
 import { AdHocTabStrip } from '../../viewer/AdHocTabStrip';
+import { CentredSpinner } from '../../viewer/CentredSpinner';
 import { CodeEditor } from '../../viewer/CodeEditor';
 import { renderFileViewer } from '../../viewer/render-file-viewer';
 import { FileLoadError, ViewerNotice } from '../../viewer/ViewerNotice';
 import { hasPreviewToggle, viewerKindFor } from '../../viewer/viewer-kinds';
-import { CentredSpinner } from '../CentredSpinner';
 import { EditNotes } from '../EditNotes';
 import { useFileEdit } from '../useFileEdit';
 import { ViewModeSwitch } from '../ViewModeSwitch';

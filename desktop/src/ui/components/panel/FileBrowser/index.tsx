@@ -7,9 +7,9 @@ import { EmptyText } from '../../shared/EmptyText';
 import { mergeClassNames } from '../../shared/mergeClassNames';
 import { PathText } from '../../shared/PathText';
 import { RowWindow } from '../../sidebar/RowWindow';
+import { CentredSpinner } from '../../viewer/CentredSpinner';
 import { renderFileViewer } from '../../viewer/render-file-viewer';
 import { FileLoadError } from '../../viewer/ViewerNotice';
-import { CentredSpinner } from '../CentredSpinner';
 import { FileTreeNode, TREE_ROW_HEIGHT } from './FileTreeNode';
 import { treeRows } from './tree-rows';
 
