@@ -22,7 +22,7 @@ const viewers: Record<ViewerKind, Viewer> = {
   image: ImageViewer,
   media: MediaViewer,
   pdf: onDemand(() => import('./PdfViewer').then((module) => module.PdfViewer)),
-  docx: CodeViewer,
+  docx: onDemand(() => import('./DocxViewer').then((module) => module.DocxViewer)),
   xlsx: onDemand(() => import('./XlsxViewer').then((module) => module.XlsxViewer)),
   pptx: PptxPlaceholder,
 };
