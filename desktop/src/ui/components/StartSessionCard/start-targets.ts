@@ -16,7 +16,7 @@ export interface Folder {
 const FOLDER_LIMIT = 40;
 
 /** Every computer with a known project, and this one. */
-export function listComputers(workspaces: WorkspaceListEntry[], local: LocalMachine): Computer[] {
+export function listComputers(workspaces: WorkspaceListEntry[], local: Pick<LocalMachine, 'id' | 'name'>): Computer[] {
   const names = new Map<string, string>();
   for (const { workspaceId, machine } of workspaces) {
     const id = machineIdFromWorkspaceId(workspaceId);

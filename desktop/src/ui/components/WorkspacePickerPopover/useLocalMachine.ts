@@ -6,16 +6,18 @@ export interface LocalMachine {
   /** Empty while it isn't known. */
   id: string;
   name: string;
+  /** The user's home folder. */
+  home: string;
 }
 
-const UNKNOWN: LocalMachine = { id: '', name: '' };
+const UNKNOWN: LocalMachine = { id: '', name: '', home: '' };
 let known = UNKNOWN;
 
 /** This computer, as workspaces name it. */
 export function useLocalMachine(): LocalMachine {
   const [machine, setMachine] = useState(known);
   useEffect(() => {
-    if (known.id && known.name) return;
+    if (known.id && known.name && known.home) return;
     let isShown = true;
     void askForMachine().then((answer) => {
       known = answer;
@@ -36,7 +38,7 @@ async function askForMachine(): Promise<LocalMachine> {
       console.warn(warning, error);
       return '';
     });
-  const [id, name] = await Promise.all([
+  const [id, name, home] = await Promise.all([
     ask(
       bridge?.getMachineId?.(),
       'desktop/src/ui/components/WorkspacePickerPopover:3',
@@ -47,6 +49,11 @@ async function askForMachine(): Promise<LocalMachine> {
       'desktop/src/ui/components/WorkspacePickerPopover:4',
       '[workspace-picker] getMachineName failed, local machine label may be stale:',
     ),
+    ask(
+      bridge?.getHomePath?.(),
+      'desktop/src/ui/components/WorkspacePickerPopover:6',
+      '[workspace-picker] getHomePath failed, paths will be shown in full:',
+    ),
   ]);
-  return { id, name };
+  return { id, name, home };
 }

@@ -1,9 +1,8 @@
-import { useCallback, useEffect, useState } from 'react';
-import { reportHandled } from '../../../shared/report-handled';
-import { desktopBridge } from '../../services/desktop-bridge';
+import { useCallback, useEffect } from 'react';
 import { useAgentsStore } from '../../store/useAgentsStore';
 import { usePanelStore } from '../../store/usePanelStore';
 import { EmptyText } from '../shared/EmptyText';
+import { useLocalMachine } from '../WorkspacePickerPopover/useLocalMachine';
 import { FileBrowser } from './FileBrowser';
 import { homeRelativePath } from './home-path';
 
@@ -17,7 +16,7 @@ export function AgentFilesView() {
   const isMissing = usePanelStore(
     (state) => !state.agentFileTree && !state.agentDirLoadingKey && !state.agentDirErrors['.'],
   );
-  const { machineName, home } = useThisComputer();
+  const { name: machineName, home } = useLocalMachine();
   const errorOf = useCallback((folder: string) => errors[folder], [errors]);
 
   // Also when the listing was cleared under way. After a failure only once the view is shown again.
@@ -41,23 +40,4 @@ export function AgentFilesView() {
       onList={(folder) => void fetchAgentTree(slug, folder)}
     />
   );
-}
-
-function useThisComputer(): { machineName: string | null; home: string | null } {
-  const [answer, setAnswer] = useState<{ machineName: string | null; home: string | null }>({
-    machineName: null,
-    home: null,
-  });
-  useEffect(() => {
-    let isShown = true;
-    const bridge = desktopBridge();
-    Promise.all([bridge?.getMachineName?.(), bridge?.getHomePath?.()]).then(
-      ([machineName = null, home = null]) => isShown && setAnswer({ machineName, home }),
-      (error: unknown) => reportHandled(error, 'desktop/src/ui/components/panel/AgentFilesView:1'),
-    );
-    return () => {
-      isShown = false;
-    };
-  }, []);
-  return answer;
 }
