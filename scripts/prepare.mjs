@@ -18,6 +18,14 @@ export function run(command, args, options = {}) {
   if (status !== 0) process.exit(status ?? (signal ? 1 : 0));
 }
 
+/** The same for one of the installed tools; `through` is a program that runs it. */
+export function runTool(name, args, through = []) {
+  const isWindows = process.platform === 'win32';
+  const tool = join(root, 'node_modules', '.bin', isWindows ? `${name}.cmd` : name);
+  const [command, ...rest] = [...through, tool, ...args];
+  run(command, rest, { shell: isWindows });
+}
+
 export function prepare() {
   if (Number(process.versions.node.split('.')[0]) < 20) {
     console.error(`Kavu needs Node 20 or newer; this is ${process.version}.`);

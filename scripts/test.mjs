@@ -1,14 +1,11 @@
 // npm test: types, lint, unit and end-to-end tests. Arguments go to the test runner.
 import { existsSync } from 'node:fs';
-import { join } from 'node:path';
-import { canInstall, installSystemPackages, prepare, root, run } from './prepare.mjs';
+import { canInstall, installSystemPackages, prepare, run, runTool } from './prepare.mjs';
 import { runVitest } from './vitest.mjs';
 
 prepare();
-const bin = (name) => join(root, 'node_modules', '.bin', process.platform === 'win32' ? `${name}.cmd` : name);
-const options = { shell: process.platform === 'win32' };
-run(bin('tsc'), ['-p', '.'], options);
-run(bin('biome'), ['check', '--error-on-warnings', '.'], options);
+runTool('tsc', ['-p', '.']);
+runTool('biome', ['check', '--error-on-warnings', '.']);
 run(process.execPath, ['scripts/build.mjs']);
 
 // Secure storage is tested against a real credential store where the machine can run one.
