@@ -68,6 +68,28 @@ test('a restart in the middle of a turn, and one while a question is open', asyn
   expect(messages(id)).toEqual(transcript(id));
 });
 
+test.each([
+  ['works', '#wait'],
+  ['has failed', '#wait #error'],
+])('a prompt that waits behind a turn which %s, after a restart', async (_, turn) => {
+  await startSignedIn();
+  const id = await client.start(turn);
+  await client.continue(id, 'And then this');
+  const isWaiting = () => client.session(id)?.queuedPrompts.some(({ content }) => content === 'And then this');
+  await client.until(isWaiting);
+  if (turn.includes('#error')) {
+    service.control.release(id);
+    await client.until(() => client.session(id)?.status === 'idle');
+  }
+  client.quit();
+
+  client = await startClient(service.url);
+  await client.resume();
+  await client.showPage();
+  await client.open(id);
+  await client.until(isWaiting);
+});
+
 test('what happened elsewhere while the application was closed', async () => {
   const userId = await startSignedIn();
   const [goesOn, goes] = [await client.start('Stays'), await client.start('Goes')];

@@ -1,9 +1,11 @@
 import { DESKTOP_INITIAL_PAGE_SIZE } from '../../../shared/constants';
-import { fetchConversationPage } from '../backend-client';
+import { reportHandled } from '../../../shared/report-handled';
+import { fetchConversationPage, fetchQueueStatus } from '../backend-client';
 import { currentSessionStore, isCurrentStore, isFirstPromptUnderWay, whileCurrent } from '../session-runtime';
 import type { SessionStore } from '../session-store';
 import { syncThreadFromServer } from '../startup-sync/thread-sync';
 import { broadcast } from './broadcast';
+import { broadcastUserMessagePending } from './events';
 import { sendHistoryPage, sendLocalHistory } from './history-page';
 import { broadcastHydratedPendingInterrupt } from './interrupts';
 
@@ -44,6 +46,17 @@ export async function sendFirstHistoryPage(
   }
   sendHistoryPage(store, sessionId, status, page);
   broadcastHydratedPendingInterrupt(store, sessionId, summary.pending_interrupt);
+  await sendWaitingPrompts(store, sessionId);
+}
+
+/** They are in no transcript yet: without this they would be out of sight after a restart and on other devices. */
+async function sendWaitingPrompts(store: SessionStore, sessionId: string): Promise<void> {
+  try {
+    const { pending_messages: waiting } = await whileCurrent(store, fetchQueueStatus(sessionId));
+    for (const { id, content } of waiting) broadcastUserMessagePending(sessionId, content, id);
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/libs/session-hub/history:1');
+  }
 }
 
 /** A session whose first prompt the service never took is empty, and the prompt still to be sent; any other one is gone. */
