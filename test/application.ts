@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { connect, type Page } from 'puppeteer-core';
 import type { DesktopBridge } from '../desktop/src/shared/bridge';
-import type { LocalService } from '../service';
+import { type LocalService, startService } from '../service';
 
 const root = join(import.meta.dirname, '..');
 
@@ -121,6 +121,18 @@ export function startApplication(desk: Desk, { backendUrl, args = [], environmen
   desk.running.add(application);
   void ended.then(() => desk.running.delete(application));
   return application;
+}
+
+/** The window of an application that nobody has signed in to, beside a service of its own. */
+export async function openWindow(environment?: NodeJS.ProcessEnv) {
+  const service = await startService({ quiet: true, pace: 0 });
+  const desk = createDesk();
+  const page = await startApplication(desk, { backendUrl: service.url, environment }).page();
+  const close = async () => {
+    await desk.remove();
+    await service.close();
+  };
+  return { service, page, close };
 }
 
 /** Signs in to an account of the service by e-mail code, as the sign-in screen does. */

@@ -1,25 +1,17 @@
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type LocalService, startService } from '../service';
+import type { LocalService } from '../service';
 import { accessibilityFaults } from './accessibility';
-import { type Application, createDesk, type Desk, press, signIn, startApplication, startSession } from './application';
+import { openWindow, press, signIn, startSession } from './application';
 
 let service: LocalService;
-let desk: Desk;
-let application: Application;
 let page: Page;
+let close: () => Promise<void>;
 
 beforeAll(async () => {
-  service = await startService({ quiet: true, pace: 0 });
-  desk = createDesk();
-  application = startApplication(desk, { backendUrl: service.url });
-  page = await application.page();
+  ({ service, page, close } = await openWindow());
 });
-afterAll(async () => {
-  await application?.quit();
-  await desk?.remove();
-  await service?.close();
-});
+afterAll(() => close());
 
 const tabs = () =>
   page.$$eval('#right-panel [role="tab"]', (found) =>

@@ -2,20 +2,16 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { startService } from '../service';
-import { createDesk, press, signIn, startApplication, startSession } from './application';
+import { openWindow, press, signIn, startSession } from './application';
 
 test('an agent at work', async () => {
-  const service = await startService({ quiet: true, pace: 0 });
-  const desk = createDesk();
-  const application = startApplication(desk, { backendUrl: service.url });
+  const { service, page, close } = await openWindow();
   try {
     const { control } = service;
     const account = control.createAccount({ name: 'Ada' });
     for (const title of ['Porto in spring', 'Letter to the landlord', 'Quarterly figures']) {
       control.seedThread(account.userId, { title, messages: 4 });
     }
-    const page = await application.page();
     await signIn(page, service, account.email);
     await press(page, 'New Project');
     await startSession(page, 'Please get the meeting notes into shape #read #edit #command #markdown');
@@ -24,8 +20,6 @@ test('an agent at work', async () => {
     mkdirSync(folder, { recursive: true });
     await page.screenshot({ path: join(folder, 'kavu.png') });
   } finally {
-    await application.quit();
-    await desk.remove();
-    await service.close();
+    await close();
   }
 });

@@ -1,29 +1,23 @@
 /** Reading an answer in the real window. */
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type LocalService, startService } from '../service';
+import type { LocalService } from '../service';
 import { accessibilityFaults } from './accessibility';
-import { type Application, createDesk, type Desk, signIn, startApplication } from './application';
+import { openWindow, signIn } from './application';
 import { type Person, startPerson } from './person';
 
 let person: Person;
 let service: LocalService;
-let desk: Desk;
-let application: Application;
 let page: Page;
+let close: () => Promise<void>;
 
 beforeAll(async () => {
-  service = await startService({ quiet: true, pace: 0 });
   person = await startPerson();
-  desk = createDesk();
-  application = startApplication(desk, { backendUrl: service.url, environment: person.environment });
-  page = await application.page();
+  ({ service, page, close } = await openWindow(person.environment));
 });
 afterAll(async () => {
-  await application?.quit();
-  await desk?.remove();
-  await service?.close();
-  person?.close();
+  await close();
+  person.close();
 });
 
 test('a prompt never sinks while its answer grows, and links lead out of the window', async () => {
