@@ -99,6 +99,8 @@ export interface ServiceControl {
     input: Record<string, unknown>,
     description?: string,
   ): string;
+  /** The user has decided such a request on another device. */
+  resolveApproval(requestId: string, status?: string): void;
   pushUserEvent(userId: string, type: string, data: Record<string, unknown>): void;
   pushDesktopControl(machineId: string, type: string, data: Record<string, unknown>): void;
   /** Sends an event on the thread's open streams without storing it. */

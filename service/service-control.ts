@@ -99,6 +99,10 @@ export function createControl(service: Service, door: Pick<ServiceControl, 'goDo
 
     requestApproval: (userId, kind, input, description) =>
       approvalsOf(service).request(userId, { kind, description, tool_input: input }),
+    resolveApproval: (requestId, status = 'approved') => {
+      const approvals = approvalsOf(service);
+      approvals.resolve(known(approvals.byId(requestId), 'request'), status);
+    },
     pushUserEvent: (userId, type, data) => service.streams.send('user', userId, type, data),
     pushDesktopControl: (machineId, type, data) => service.streams.send('machine', machineId, type, data),
     pushThreadEvent: (threadId, type, data) => service.streams.send('thread', threadId, type, data),

@@ -1,5 +1,6 @@
 /** Requests that wait for the user's word outside a conversation: computers that want to connect, payments. */
-import { areaState, newId, type Service } from '../service';
+import { randomUUID } from 'node:crypto';
+import { areaState, type Service } from '../service';
 
 export interface Approval {
   id: string;
@@ -14,8 +15,12 @@ class Approvals {
 
   constructor(private readonly service: Service) {}
 
+  /** Newest first. */
   of(userId: string): Omit<Approval, 'userId'>[] {
-    return [...this.open.values()].filter((entry) => entry.userId === userId).map(({ userId: _, ...entry }) => entry);
+    return [...this.open.values()]
+      .filter((entry) => entry.userId === userId)
+      .map(({ userId: _, ...entry }) => entry)
+      .reverse();
   }
 
   byId(id: string): Approval | undefined {
@@ -28,7 +33,7 @@ class Approvals {
   }
 
   request(userId: string, fields: Omit<Approval, 'id' | 'userId'>): string {
-    const id = newId('request');
+    const id = randomUUID();
     this.open.set(id, { id, userId, ...fields });
     this.service.streams.send('user', userId, `${fields.kind}_requested`, { id, ...fields });
     return id;

@@ -9,12 +9,23 @@ import { SpinnerLine } from './components/shared/Spinner';
 import { WindowFrame } from './components/shared/WindowFrame';
 import { desktopBridge } from './services/desktop-bridge';
 import { isKnownAsConfirmed, rememberConfirmed } from './store/confirmed-profiles';
+import { useApprovalsStore } from './store/useApprovalsStore';
 import { useAuthStore } from './store/useAuthStore';
 import { needsOnboarding, useProfileStore } from './store/useProfileStore';
-import { useNotices, useProfileWiring, useSessionWiring, useSignInCallbacks, useUpdateCheck } from './useAppWiring';
+import {
+  useApprovalsWiring,
+  useNotices,
+  useProfileWiring,
+  useSessionWiring,
+  useSignInCallbacks,
+  useUpdateCheck,
+} from './useAppWiring';
 
 const loadLayout = () => import('./components/layout/AppLayout').then(({ AppLayout }) => ({ default: AppLayout }));
 const AppLayout = lazy(loadLayout);
+const SystemRequests = lazy(() =>
+  import('./components/approvals/SystemRequests').then(({ SystemRequests }) => ({ default: SystemRequests })),
+);
 // The largest part of the page comes while the session is being read, and never holds up the first screen.
 loadLayout().catch((error: unknown) => reportHandled(error, 'desktop/src/ui/App:1'));
 
@@ -25,6 +36,7 @@ export function App() {
   const [isFormShown, setFormShown] = useState(false);
   useNotices();
   useProfileWiring();
+  useApprovalsWiring();
   useUpdateCheck();
 
   const isAuthenticated = useAuthStore((state) => state.isAuthenticated);
@@ -54,15 +66,26 @@ export function App() {
   );
 }
 
+const { open: openApprovals, openRequest } = useApprovalsStore.getState();
+
 function SignedIn() {
   const userId = useAuthStore((state) => state.user?.id);
   const gate = useProfileGate(userId);
+  const approvalCount = useApprovalsStore(({ requests }) => requests.length);
   if (gate === 'loading') return <Busy text="Loading profile..." />;
   if (gate === 'open') {
     return (
       <Suspense fallback={<Busy text="Loading..." />}>
         {/* Another user begins with a layout that has asked for nothing yet. */}
-        <AppLayout key={userId} />
+        <AppLayout
+          key={userId}
+          approvalCount={approvalCount}
+          onOpenApprovals={openApprovals}
+          onOpenRequest={openRequest}
+        />
+        <Suspense>
+          <SystemRequests />
+        </Suspense>
       </Suspense>
     );
   }

@@ -8,6 +8,7 @@ import { installActivityTracking, recordUserActive } from './services/analytics'
 import { desktopBridge } from './services/desktop-bridge';
 import { useA2AStore } from './store/useA2AStore';
 import { useAgentsStore } from './store/useAgentsStore';
+import { useApprovalsStore } from './store/useApprovalsStore';
 import { refreshAnalyticsSession, useAuthStore } from './store/useAuthStore';
 import { useConnectionsStore } from './store/useConnectionsStore';
 import { needsOnboarding, useProfileStore } from './store/useProfileStore';
@@ -114,6 +115,7 @@ export function useNotices(): void {
       bridge?.onMarketplaceChanged?.(notifyMarketplaceChanged),
       bridge?.onUserEventStreamConnected?.(() => {
         notifyMarketplaceChanged();
+        void useA2AStore.getState().loadConversations(undefined, { silent: true });
         loadWhatFailed();
       }),
     ];
@@ -129,6 +131,30 @@ function loadWhatFailed(): void {
   if (!profile && profileError) void loadProfile(auth().user?.id);
   const { agentsLoaded, error: agentsError, loadAgents } = useAgentsStore.getState();
   if (!agentsLoaded && agentsError) void loadAgents();
+}
+
+/** Keeps the requests that wait for the signed-in user up to date. */
+export function useApprovalsWiring(): void {
+  const userId = useAuthStore((state) => (state.isAuthenticated ? (state.user?.id ?? '') : null));
+
+  useEffect(() => {
+    if (userId === null) return;
+    const { reload, load, add, remove } = useApprovalsStore.getState();
+    const bridge = desktopBridge();
+    reload();
+    window.addEventListener('focus', load);
+    const undo = [
+      bridge?.onUserEventStreamConnected?.(load),
+      bridge?.onLocalAgentConnectionRequested?.((request) => add(request, 'local_agent_connection')),
+      bridge?.onLocalAgentConnectionResolved?.(({ request_id }) => remove(request_id)),
+      bridge?.onWalletUserActionRequested?.((request) => add(request, 'wallet_user_action')),
+      bridge?.onWalletUserActionResolved?.(({ request_id }) => remove(request_id)),
+    ];
+    return () => {
+      window.removeEventListener('focus', load);
+      for (const unsubscribe of undo) unsubscribe?.();
+    };
+  }, [userId]);
 }
 
 /** Keeps the profile in step with who is signed in, and looks again while it waits to be confirmed. */

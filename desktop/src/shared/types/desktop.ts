@@ -168,13 +168,33 @@ export interface ChannelBridgeStatusEvent {
   connectedName?: string;
 }
 
-/** A pending approval outside any conversation: a local agent asks to connect, or a payment needs setting up. */
-export interface PendingSystemRequest {
+type Texts<Name extends string> = Partial<Record<Name, string>>;
+
+/** The session that speaks for an agent, and where it runs. */
+export type LocalAgentOrigin = Texts<'runtime_label' | 'machine_name' | 'project_path'>;
+
+/** An agent program on one of the user's machines asks to act as one of their agents. */
+export interface LocalAgentConnectionRequest {
   id: string;
-  kind: 'local_agent_connection' | 'wallet_user_action' | string;
+  kind: 'local_agent_connection';
   description?: string;
-  tool_input?: Record<string, unknown>;
+  tool_input: LocalAgentOrigin &
+    Texts<'connection_kind' | 'agent_slug' | 'agent_name' | 'agent_avatar_url' | 'agent_description'> & {
+      /** The connection that this one replaces. */
+      previous_connection?: LocalAgentOrigin;
+    };
 }
+
+/** A payment or identity step that the user has to complete in the browser. */
+export interface WalletUserActionRequest {
+  id: string;
+  kind: 'wallet_user_action';
+  description?: string;
+  tool_input: Texts<'title' | 'button_label' | 'source_label' | 'context_title'>;
+}
+
+/** What waits for the user's decision outside any conversation. */
+export type PendingSystemRequest = LocalAgentConnectionRequest | WalletUserActionRequest;
 
 export interface SystemRequestResolution {
   request_id: string;

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { Dialog as Parts } from 'radix-ui';
-import type { ReactNode, RefObject } from 'react';
+import { type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react';
 import { Button } from './Button';
 import { mergeClassNames } from './mergeClassNames';
 
@@ -22,12 +22,18 @@ interface DialogProps {
   closeOnOutsidePress?: boolean;
   /** Keeps the title for assistive technology alone. */
   hideTitle?: boolean;
+  /** Accessible name of the close control. */
+  closeLabel?: string;
   className?: string;
 }
 
 /** A modal sheet over everything else; the focus stays in it and returns to where it was. */
 export function Dialog(props: DialogProps) {
   const { open, onClose, title, description, children, footer, size = 'sm', closeOnOutsidePress = true } = props;
+  const opener = useRef<Element | null>(null);
+  useLayoutEffect(() => {
+    if (open) opener.current = document.activeElement;
+  }, [open]);
   return (
     <Parts.Root open={open} onOpenChange={(next) => !next && onClose()}>
       <Parts.Portal>
@@ -38,6 +44,10 @@ export function Dialog(props: DialogProps) {
               if (!props.initialFocus?.current) return;
               event.preventDefault();
               props.initialFocus.current.focus();
+            }}
+            onCloseAutoFocus={(event) => {
+              event.preventDefault();
+              if (opener.current instanceof HTMLElement) opener.current.focus();
             }}
             onPointerDownOutside={(event) => {
               if (!closeOnOutsidePress) event.preventDefault();
@@ -55,7 +65,12 @@ export function Dialog(props: DialogProps) {
             {children}
             {footer && <div className="flex flex-wrap items-center justify-end gap-2 pt-1">{footer}</div>}
             <Parts.Close asChild>
-              <Button variant="ghost-icon" size="icon" aria-label="Close" className="absolute top-4 right-4">
+              <Button
+                variant="ghost-icon"
+                size="icon"
+                aria-label={props.closeLabel ?? 'Close'}
+                className="absolute top-4 right-4"
+              >
                 <X size={16} aria-hidden="true" />
               </Button>
             </Parts.Close>

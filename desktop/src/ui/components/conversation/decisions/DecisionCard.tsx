@@ -1,5 +1,6 @@
 import type { LucideIcon } from 'lucide-react';
-import { type MouseEvent, type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
+import { useStrayClickGuard } from '../../shared/useStrayClickGuard';
 import { giveKeysBack, onDecisionKey, takeKeys } from './focus';
 
 interface DecisionCardProps {
@@ -12,9 +13,6 @@ interface DecisionCardProps {
   actions?: ReactNode;
 }
 
-/** Longer than the pause within a double click. */
-const DOUBLE_CLICK_MS = 600;
-
 /**
  * The sheet that every request is shown on: it is announced, and works from the keyboard. Without ligatures, since an
  * arrow in place of "->" is not what would be run.
@@ -23,7 +21,7 @@ export function DecisionCard({ title, Icon, subject, children, actions }: Decisi
   const card = useRef<HTMLElement>(null);
   const titleId = useId();
   const [announced, setAnnounced] = useState('');
-  const [shownAt] = useState(() => performance.now());
+  const dropStrayClick = useStrayClickGuard();
 
   useLayoutEffect(() => {
     const element = card.current;
@@ -39,11 +37,6 @@ export function DecisionCard({ title, Icon, subject, children, actions }: Decisi
 
   // Assistive technology reads out a change of such a line, not one that is there from the start.
   useEffect(() => setAnnounced(`The agent waits for your decision: ${title}`), [title]);
-
-  /** The second half of a double click was meant for the card that stood here before; it must not answer this one. */
-  const dropStrayClick = (event: MouseEvent) => {
-    if (event.detail > 1 && performance.now() - shownAt < DOUBLE_CLICK_MS) event.stopPropagation();
-  };
 
   return (
     <section

@@ -1,0 +1,30 @@
+/** Requests that wait for the user outside the conversation. */
+import { approvalsOf } from '../../state/approvals';
+import type { Step } from '..';
+
+export const steps: Record<string, Step> = {
+  /** An agent program on one of the user's computers asks to act as this agent. */
+  connect: ({ service, thread }) => {
+    approvalsOf(service).request(thread.userId, {
+      kind: 'local_agent_connection',
+      description: 'Terminal helper wants to connect to your agent.',
+      tool_input: {
+        connection_kind: 'existing',
+        runtime_label: 'Terminal helper',
+        agent_slug: thread.agentSlug,
+        agent_avatar_url: `/api/agents/${thread.agentSlug}/avatar`,
+        machine_name: 'Study',
+        project_path: '~/Projects/garden',
+      },
+    });
+  },
+
+  /** A payment step waits to be completed in the browser. */
+  wallet: ({ service, thread }) => {
+    approvalsOf(service).request(thread.userId, {
+      kind: 'wallet_user_action',
+      description: 'Add a payment method, so that your agent can pay for the translation.',
+      tool_input: { title: 'Add a payment method', source_label: 'Marketplace', context_title: 'Translate the manual' },
+    });
+  },
+};
