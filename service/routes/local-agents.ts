@@ -13,7 +13,8 @@ export function register(app: App, service: Service): void {
     return sessions.find(thread.id, id) ?? refuse(404, `Unknown local agent session: ${id}`);
   }
 
-  const actions: Record<string, (session: Session, body: Body) => object | undefined> = {
+  /** What an action returns joins its answer. */
+  const actions: Record<string, (session: Session, body: Body) => unknown> = {
     events: (session, body) => ({
       session_id: session.id,
       workspace: session.workspace,
@@ -24,26 +25,14 @@ export function register(app: App, service: Service): void {
       modes: sessions.modes(session),
       events: session.events.slice(-(Number(body.tail) || 50)),
     }),
-    send: (session, body) => {
-      sessions.send(session, { message: required(body, 'message'), source: 'user' });
-      return undefined;
-    },
-    'set-mode': (session, body) => {
-      sessions.setMode(session, required(body, 'mode_id'));
-      return undefined;
-    },
+    send: (session, body) => sessions.send(session, { message: required(body, 'message'), source: 'user' }),
+    'set-mode': (session, body) => sessions.setMode(session, required(body, 'mode_id')),
     mute: (session, body) => {
       session.muted = body.muted === true;
       return { muted: session.muted };
     },
-    cancel: (session) => {
-      sessions.cancel(session);
-      return undefined;
-    },
-    stop: (session) => {
-      sessions.stop(session);
-      return undefined;
-    },
+    cancel: (session) => sessions.cancel(session),
+    stop: (session) => sessions.stop(session),
     'permission-response': (session, body) => {
       sessions.resolvePermission(session, required(body, 'permission_id'), required(body, 'option_id'));
       return { reloaded: false };
@@ -53,7 +42,7 @@ export function register(app: App, service: Service): void {
   for (const [name, act] of Object.entries(actions)) {
     app.post(`/api/local-agent/${name}`, async (c) => {
       const body = await readBody(c);
-      return c.json({ success: true, ...act(find(c.var.userId, body), body) });
+      return c.json(Object.assign({ success: true }, act(find(c.var.userId, body), body)));
     });
   }
 }

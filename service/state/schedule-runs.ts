@@ -1,17 +1,7 @@
 /** What came of scheduled tasks. Nothing runs by the clock here: agents report their runs when they are told to. */
+import type { ScheduleRun } from '../../desktop/src/shared/types';
 import type { Table } from '../data-file';
 import { areaState, type Service } from '../service';
-
-export interface ScheduleRun {
-  run_id: string;
-  job_id: string;
-  job_name: string;
-  status: string;
-  summary?: string;
-  error?: string;
-  started_at_ms: number;
-  ended_at_ms: number;
-}
 
 class ScheduleRuns {
   private readonly runs: Table<ScheduleRun[]>;

@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
+import type { ScheduleRun } from '../../../desktop/src/shared/types';
 import { newId } from '../../service';
 import { localAgentsOf } from '../../state/local-agents';
 import { panelAnswersOf } from '../../state/panel-answers';
-import { type ScheduleRun, scheduleRunsOf } from '../../state/schedule-runs';
+import { scheduleRunsOf } from '../../state/schedule-runs';
 import type { Step } from '..';
 
 export const steps: Record<string, Step> = {
