@@ -1,16 +1,13 @@
 /**
- * The first code of the back end: decides whether this process may run the application at all, starts the
- * diagnostics, and only then loads the rest. The main module is imported late so that a fault in its loading,
- * a wrong setting included, is reported like any other.
+ * The first code of the back end: decides whether this process may run the application at all. With that the
+ * window's browser starts, which takes longest, so all else is read only now: the diagnostics first, and the main
+ * module last, so that a fault in its loading, a wrong setting included, is reported like any other.
  */
-import { app } from '../platform';
+import { app } from '../platform/app';
 import { safeErrorDetails } from '../shared/diagnostic-error';
 import { errorText } from '../shared/error-text';
 import { reportHandled } from '../shared/report-handled';
-import { reportDiagnostic } from './libs/diagnostics';
-import { initializeDesktopDiagnostics } from './libs/startup-diagnostics';
 import { isWindowsInstallationInProgress } from './libs/windows-installation';
-import { failStart } from './start-failure';
 
 async function start(): Promise<void> {
   if (isWindowsInstallationInProgress(process.platform, app.isPackaged, app.executablePath)) {
@@ -21,8 +18,10 @@ async function start(): Promise<void> {
     // The other process opens what we were asked to open.
     if (!(await app.requestSingleInstanceLock())) app.exit(0);
   } catch (error) {
+    const { failStart } = await import('./start-failure');
     return failStart(error);
   }
+  const { initializeDesktopDiagnostics } = await import('./libs/startup-diagnostics');
   try {
     initializeDesktopDiagnostics();
   } catch (error) {
@@ -33,6 +32,7 @@ async function start(): Promise<void> {
     startMain();
   } catch (error) {
     reportHandled(error, 'desktop/src/main/bootstrap:2');
+    const { reportDiagnostic } = await import('./libs/diagnostics');
     const details = safeErrorDetails(error);
     reportDiagnostic('main_process_error', details);
     process.stderr.write(`Kavu startup failed ${JSON.stringify(details)}\n${errorText(error, '')}\n`);

@@ -21,6 +21,11 @@ import { windowFocused } from './window-focus';
 const argv = process.argv.slice(1);
 let lock: InstanceLock | null = null;
 
+function beginWindow(): void {
+  quitOnSignals();
+  prepareBrowser();
+}
+
 export const app: DesktopApp = {
   isPackaged,
   version: packageInfo.version,
@@ -38,17 +43,12 @@ export const app: DesktopApp = {
   setName(name) {
     process.title = name;
   },
-  async whenReady() {
-    quitOnSignals();
-    prepareBrowser();
-  },
+  whenReady: async () => beginWindow(),
   async requestSingleInstanceLock() {
-    lock ??= await acquireInstanceLock(userDataFolder(), argv);
+    // The browser takes longest of all that a start needs, so it starts while the rest is still being read.
+    lock ??= await acquireInstanceLock(userDataFolder(), argv, beginWindow);
     if (!lock) return false;
     quitRequested.add(() => lock?.closeDoor());
-    // The browser takes longest of all that a start needs, so it starts while the rest is still being read.
-    quitOnSignals();
-    prepareBrowser();
     return true;
   },
   onSecondInstance: (listener) => lock?.onSecondInstance(listener) ?? (() => undefined),

@@ -34,6 +34,8 @@ const QUIET = [
   // The profile holds no secrets, so the browser need not ask for the credential store.
   '--password-store=basic',
   '--use-mock-keychain',
+  // The window is driven from outside, so every error notes its lines; a script without them is read a second time.
+  '--js-flags=--no-enable-lazy-source-positions',
 ];
 
 /** What a person would be asked or told by a browser, and not by an application. */
@@ -56,15 +58,18 @@ export interface BrowserOptions {
   profile: string;
   headless: boolean;
   args: string[];
+  /** The first command, sent while the browser still starts. Its answer shows that the browser has come up. */
+  greet?: (browser: Browser) => Promise<unknown>;
 }
 
 export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
+  const { greet = ({ connection }) => connection.send('Browser.getVersion') } = options;
   const program = findBrowser();
   for (let attempt = 1; ; attempt++) {
     await freeProfile(options.profile);
     prepareProfile(options.profile);
     const browser = await startBrowser(program, options);
-    const answers = await browser.connection.send('Browser.getVersion').then(
+    const answers = await greet(browser).then(
       () => true,
       () => false,
     );

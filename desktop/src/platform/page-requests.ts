@@ -20,14 +20,22 @@ export const PAUSED_REQUESTS: Protocol.Fetch.RequestPattern[] = [
   { urlPattern: 'http://localhost:*', requestStage: 'Response' },
 ];
 
-export function answerRequests(session: DevtoolsSession, mainFrameId: string, allowed: () => AllowedPages): void {
-  session.on('Fetch.requestPaused', (paused) => {
+/** No request is answered before `prepared`: a document must find all that is to run before its own scripts. */
+export function answerRequests(
+  session: DevtoolsSession,
+  mainFrameId: string,
+  prepared: Promise<unknown>,
+  allowed: () => AllowedPages,
+): void {
+  const answer = async (paused: Paused) => {
+    await prepared;
     const isResponse = paused.responseStatusCode !== undefined || paused.responseErrorReason !== undefined;
-    const answered = isResponse
-      ? passResponse(session, paused)
-      : answerRequest(session, paused, mainFrameId, allowed());
+    if (isResponse) await passResponse(session, paused);
+    else await answerRequest(session, paused, mainFrameId, allowed());
+  };
+  session.on('Fetch.requestPaused', (paused) => {
     // A request that its page has left meanwhile can no longer be answered.
-    answered.catch((error) => reportHandled(error, 'desktop/src/platform/page-requests:1'));
+    answer(paused).catch((error) => reportHandled(error, 'desktop/src/platform/page-requests:1'));
   });
 }
 

@@ -60,9 +60,11 @@ export function browserPage({ attached, bridgeScript, onWatch }: PageParts): Bro
   let lastCrash = Number.NEGATIVE_INFINITY;
   let allowed: AllowedPages = { folder: null, isOwn: () => false };
 
-  const ready = attached.then(async ({ session, frameId }) => {
-    listen(session, frameId);
-    await Promise.all([
+  const opening = attached.then(({ session, frameId }) => {
+    // The empty first page is slow to answer. A load begins meanwhile, and gets its document when all is prepared.
+    const intercepted = session.send('Fetch.enable', { patterns: PAUSED_REQUESTS });
+    const prepared = Promise.all([
+      intercepted,
       session.send('Inspector.enable'),
       session.send('Page.enable'),
       session.send('Runtime.addBinding', { name: PAGE_BINDING }),
@@ -70,13 +72,17 @@ export function browserPage({ attached, bridgeScript, onWatch }: PageParts): Bro
       session.send('Page.addScriptToEvaluateOnNewDocument', { source: bridgePrelude(bridgeScript, process.platform) }),
       session.send('Page.addScriptToEvaluateOnNewDocument', { source: watchScript, worldName: WATCH_WORLD }),
       session.send('Runtime.enable'),
-      session.send('Fetch.enable', { patterns: PAUSED_REQUESTS }),
     ]);
+    listen(session, frameId, prepared);
+    return { session, intercepted, prepared };
+  });
+  const ready = opening.then(async ({ session, prepared }) => {
+    await prepared;
     return session;
   });
   ready.catch(() => undefined);
 
-  function listen(session: DevtoolsSession, frameId: string): void {
+  function listen(session: DevtoolsSession, frameId: string, prepared: Promise<unknown>): void {
     session.on('Runtime.executionContextCreated', ({ context }) => {
       const { isDefault, frameId: frame } = context.auxData as { isDefault: boolean; frameId: string };
       if (frame !== frameId) return;
@@ -109,7 +115,7 @@ export function browserPage({ attached, bridgeScript, onWatch }: PageParts): Bro
     session.on('Page.javascriptDialogOpening', ({ hasBrowserHandler }) => {
       if (!hasBrowserHandler) void session.send('Page.handleJavaScriptDialog', { accept: true }).catch(() => undefined);
     });
-    answerRequests(session, frameId, () => allowed);
+    answerRequests(session, frameId, prepared, () => allowed);
   }
 
   const isOwn = (url: string) => URL.canParse(url) && allowed.isOwn(new URL(url));
@@ -157,7 +163,8 @@ export function browserPage({ attached, bridgeScript, onWatch }: PageParts): Bro
   }
 
   async function navigate(url: string): Promise<void> {
-    const session = await ready;
+    const { session, intercepted } = await opening;
+    await intercepted;
     const loaded = new Promise<void>((resolve) => {
       const forget = finishedLoading.add(() => {
         forget();

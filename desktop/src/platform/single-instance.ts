@@ -30,13 +30,20 @@ export interface InstanceLock {
   release(): void;
 }
 
-/** Null when another process holds the lock and has been handed `argv`. */
-export async function acquireInstanceLock(folder: string, argv: readonly string[]): Promise<InstanceLock | null> {
+/** Null when another process holds the lock and has been handed `argv`. `onHeld` is called before the door opens. */
+export async function acquireInstanceLock(
+  folder: string,
+  argv: readonly string[],
+  onHeld: () => void,
+): Promise<InstanceLock | null> {
   const addressFile = join(folder, 'instance.json');
   const deadline = Date.now() + PATIENCE_MS;
   while (Date.now() < deadline) {
     const lock = await tryLock(join(folder, 'instance.lock'));
-    if (lock) return hold(lock, addressFile);
+    if (lock) {
+      onHeld();
+      return hold(lock, addressFile);
+    }
     if (await handOver(addressFile, argv)) return null;
     await delay(50);
   }

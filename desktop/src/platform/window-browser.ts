@@ -42,6 +42,7 @@ async function start(): Promise<WindowBrowser> {
   const headless = isUnseen || !hasDisplay();
   if (headless && !isUnseen) console.log('There is no display, so the window runs unseen.');
   const testPort = isPackaged ? undefined : process.env.KAVU_TEST_BROWSER_PORT;
+  let page!: ReturnType<typeof mainPage>;
   const launching = launchBrowser({
     profile: join(userDataFolder(), 'window'),
     headless,
@@ -52,14 +53,26 @@ async function start(): Promise<WindowBrowser> {
       '--allow-file-access-from-files',
       ...(testPort ? [`--remote-debugging-port=${testPort}`] : []),
     ],
+    greet(starting) {
+      page = mainPage(starting);
+      page.catch(() => undefined);
+      return followPages(starting);
+    },
   });
   const forget = closeAtEnd(async () => (await launching).close());
   launching.then(({ ended }) => ended).then(forget, forget);
 
   const browser = await launching;
-  const page = await mainPage(browser);
-  return { browser, ...page };
+  return { browser, ...(await page) };
 }
+
+const followPages = ({ connection }: Browser) =>
+  connection.send('Target.setAutoAttach', {
+    autoAttach: true,
+    waitForDebuggerOnStart: true,
+    flatten: true,
+    filter: [{ type: 'page' }, { exclude: true }],
+  });
 
 /** The first page is the window's. Every other one is a new window that a page or a key asked for. */
 function mainPage({ connection, ended }: Browser): Promise<Omit<WindowBrowser, 'browser'>> {
@@ -75,14 +88,6 @@ function mainPage({ connection, ended }: Browser): Promise<Omit<WindowBrowser, '
       }
       void session.send('Runtime.runIfWaitingForDebugger').catch(() => undefined);
     });
-    connection
-      .send('Target.setAutoAttach', {
-        autoAttach: true,
-        waitForDebuggerOnStart: true,
-        flatten: true,
-        filter: [{ type: 'page' }, { exclude: true }],
-      })
-      .catch(reject);
     void ended.then(() => reject(new Error('The browser ended before its window opened')));
   });
 }

@@ -8,7 +8,7 @@ import { WelcomeScreen } from './components/auth/WelcomeScreen';
 import { SpinnerLine } from './components/shared/Spinner';
 import { WindowFrame } from './components/shared/WindowFrame';
 import { desktopBridge } from './services/desktop-bridge';
-import { isKnownAsConfirmed, rememberConfirmed } from './store/confirmed-profiles';
+import { hasConfirmedUser, isKnownAsConfirmed, rememberConfirmed } from './store/confirmed-profiles';
 import { useApprovalsStore } from './store/useApprovalsStore';
 import { useAuthStore } from './store/useAuthStore';
 import { needsOnboarding, useProfileStore } from './store/useProfileStore';
@@ -26,8 +26,11 @@ const AppLayout = lazy(loadLayout);
 const SystemRequests = lazy(() =>
   import('./components/approvals/SystemRequests').then(({ SystemRequests }) => ({ default: SystemRequests })),
 );
-// The largest part of the page comes while the session is being read, and never holds up the first screen.
-loadLayout().catch((error: unknown) => reportHandled(error, 'desktop/src/ui/App:1'));
+/** The largest part of the page. Who has used it before needs it now; nobody else's first screen waits for it. */
+const preloadLayout = () => {
+  loadLayout().catch((error: unknown) => reportHandled(error, 'desktop/src/ui/App:1'));
+};
+if (hasConfirmedUser()) preloadLayout();
 
 /** The one root of the application: sign-in and sign-out only change which view it shows. */
 export function App() {
@@ -42,6 +45,11 @@ export function App() {
   const isAuthenticated = useAuthStore((state) => state.isAuthenticated);
   const isLoading = useAuthStore((state) => state.isLoading);
   const isWaiting = useAuthStore((state) => state.sessionError !== null);
+  useEffect(() => {
+    if (isLoading || isAuthenticated) return;
+    const idle = requestIdleCallback(preloadLayout);
+    return () => cancelIdleCallback(idle);
+  }, [isLoading, isAuthenticated]);
 
   if (welcome) {
     const finish = async () => {

@@ -4,7 +4,18 @@
  */
 import { reportHandled } from '../../shared/report-handled';
 
-const keyOf = (userId: string) => `profile-confirmed-v1:${encodeURIComponent(userId)}`;
+const PREFIX = 'profile-confirmed-v1:';
+const keyOf = (userId: string) => PREFIX + encodeURIComponent(userId);
+
+/** Whether anybody has been in the main layout here; who it is is known only later in a start. */
+export function hasConfirmedUser(): boolean {
+  try {
+    return Object.keys(localStorage).some((key) => key.startsWith(PREFIX) && localStorage.getItem(key) === 'true');
+  } catch (error) {
+    reportHandled(error, 'desktop/src/ui/store/confirmed-profiles:3');
+    return false;
+  }
+}
 
 export function isKnownAsConfirmed(userId: string): boolean {
   try {
