@@ -1,7 +1,7 @@
 /** Takes the README's picture from the running application: `npm run picture`. */
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { test } from 'vitest';
 import { openWindow, press, signIn, startSession } from './application';
 
 test('an agent at work', async () => {
@@ -14,8 +14,12 @@ test('an agent at work', async () => {
     }
     await signIn(page, service, account.email);
     await press(page, 'New Project');
-    await startSession(page, 'Please get the meeting notes into shape #read #edit #command #markdown');
-    await expect.poll(() => page.$('table'), { timeout: 20_000 }).not.toBeNull();
+    await startSession(page, 'Please get the meeting notes into shape #panel #read #command #edit-approval');
+    await page.locator('::-p-aria([name="Steps"][role="tab"])').click();
+    await page.waitForSelector('[data-decision]');
+    await page.mouse.move(0, 0);
+    // What has just come fades in.
+    await new Promise((resolve) => setTimeout(resolve, 1000));
     const folder = join(import.meta.dirname, '../docs');
     mkdirSync(folder, { recursive: true });
     await page.screenshot({ path: join(folder, 'kavu.png') });
