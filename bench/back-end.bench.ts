@@ -42,14 +42,15 @@ test('recording a stream event', async () => {
   const store = await client.getSessionStore();
   const bare = new Database(join(mkdtempSync(join(tmpdir(), 'kavu-bench-')), 'bare.db'));
   bare.exec(
-    'PRAGMA journal_mode = WAL; CREATE TABLE messages (id TEXT PRIMARY KEY, session_id TEXT, data TEXT, at INTEGER)',
+    `PRAGMA journal_mode = WAL; CREATE TABLE messages (id TEXT PRIMARY KEY, session_id TEXT, data TEXT, at INTEGER);
+     CREATE INDEX of_session ON messages (session_id)`,
   );
   const insert = bare.prepare('INSERT INTO messages VALUES (?, ?, ?, ?)');
   let round = 0;
   await compare(
     'recording a stream event, against the bare insert',
     2,
-    5,
+    9,
     () => {
       round += 1;
       const id = store.createSession({ title: 'Bench', agentSlug: 'main' }).id;
@@ -88,16 +89,23 @@ test('a turn of 10,000 pieces through the back end', async () => {
 });
 
 test('the first page of a long session', async () => {
-  const open = (messages: number) => async () => {
-    const id = service.control.seedThread(userId, { messages });
-    await client.send({ type: 'session.subscribe-thread', payload: { threadId: id, agentSlug: 'main' } });
-    await client.until(() => client.session(id));
-    return timed(async () => {
-      await client.open(id);
-      await client.until(() => client.session(id)?.hydrated);
-    });
+  const ROUNDS = 9;
+  /** Each round opens a session for the first time; all are there before, so that only the opening counts. */
+  const sessionsOf = async (messages: number) => {
+    const ids = Array.from({ length: ROUNDS }, () => service.control.seedThread(userId, { messages }));
+    for (const id of ids) {
+      await client.send({ type: 'session.subscribe-thread', payload: { threadId: id, agentSlug: 'main' } });
+      await client.until(() => client.session(id));
+    }
+    return () =>
+      timed(async () => {
+        const id = ids.pop()!;
+        await client.open(id);
+        await client.until(() => client.session(id)?.hydrated);
+      });
   };
-  await compare('first page of 10,000 messages, against one of 50', 1.5, 7, open(10_000), open(50));
+  const [long, short] = [await sessionsOf(10_000), await sessionsOf(50)];
+  await compare('first page of 10,000 messages, against one of 50', 1.5, ROUNDS, long, short);
 });
 
 test('start-up sync of 1,000 sessions', async () => {

@@ -12,6 +12,12 @@ export function singleFlight<Key, Result>(): (key: Key, run: () => Promise<Resul
   };
 }
 
+/** Begins something beside other work: whoever waits for it later still learns of its failure, and nobody else. */
+export function besides<Result>(work: Promise<Result>): Promise<Result> {
+  work.catch(() => undefined);
+  return work;
+}
+
 /** Numbers requests so that only the newest one's answer counts: `const isCurrent = begin(); await …; if (!isCurrent()) return;` */
 export function newestWins(): { begin: () => () => boolean; cancel: () => void } {
   let newest = 0;

@@ -1,3 +1,4 @@
+import { besides } from '../../../shared/async';
 import { DESKTOP_INITIAL_PAGE_SIZE } from '../../../shared/constants';
 import { reportHandled } from '../../../shared/report-handled';
 import { fetchConversationPage, fetchQueueStatus } from '../backend-client';
@@ -25,17 +26,18 @@ export async function sendFirstHistoryPage(
     sendLocalHistory(store, sessionId, []);
     return;
   }
-  // The page that follows holds the news; without it they would be missing.
+  // What the page does not hold yet, or would have held, is told after it.
   let tellNews: (() => void) | undefined;
   const announce = (tell: () => void) => {
     tellNews = tell;
   };
+  const newestPage = besides(fetchConversationPage(sessionId, undefined, limit));
   const summary = await syncThreadFromServer(store, sessionId, { background, announce });
   if (!summary) {
     sendRefusedPrompt(store, sessionId);
     return;
   }
-  const page = await whileCurrent(store, fetchConversationPage(sessionId, undefined, limit)).catch((error) => {
+  const page = await whileCurrent(store, newestPage).catch((error) => {
     if (isCurrentStore(store)) tellNews?.();
     throw error;
   });
@@ -45,6 +47,7 @@ export async function sendFirstHistoryPage(
     return;
   }
   sendHistoryPage(store, sessionId, status, page);
+  tellNews?.();
   broadcastHydratedPendingInterrupt(store, sessionId, summary.pending_interrupt);
   await sendWaitingPrompts(store, sessionId);
 }

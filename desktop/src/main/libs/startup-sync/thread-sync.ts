@@ -1,4 +1,5 @@
 /** Brings one thread's local copy in line with the service, which is the authority on it. */
+import { besides } from '../../../shared/async';
 import { DESKTOP_INITIAL_PAGE_SIZE } from '../../../shared/constants';
 import { reportHandled } from '../../../shared/report-handled';
 import type { SessionMessage, SessionStatus } from '../../../shared/types';
@@ -63,13 +64,11 @@ export async function syncThreadFromServer(
   }
 
   try {
+    const marker = session.lastEventId;
+    const since = marker ? besides(fetchEventsSince(threadId, marker, options)) : undefined;
     const summary = await fetchSummary();
     if (!summary) return dropSession(store, threadId);
-    const marker = session.lastEventId;
-    const news: News = await whileCurrent(
-      store,
-      marker ? fetchEventsSince(threadId, marker, options) : fetchNewest(summary, options),
-    );
+    const news: News = await whileCurrent(store, since ?? fetchNewest(summary, options));
     // Deleted here in the meantime.
     if (!store.hasSession(threadId)) return null;
     const current: ConversationSummary = {
