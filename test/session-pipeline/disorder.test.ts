@@ -45,6 +45,8 @@ async function answer(sessionId: string): Promise<void> {
   await client.send({ type: 'permission.response', payload });
 }
 
+const threadOf = (id: string) => service.control.threads(userId).find(({ threadId }) => threadId === id);
+
 /** Gives the session's id and the prompts that were written here. */
 async function disturb(number: number): Promise<{ id: string; written: string[] }> {
   const { control } = service;
@@ -62,7 +64,7 @@ async function disturb(number: number): Promise<{ id: string; written: string[] 
     () => client.send({ type: 'session.stop', payload: { sessionId: id } }),
     () => client.open(id),
     () => answer(id),
-    () => control.prompt(userId, id, `From elsewhere ${WORK[random(WORK.length)]}`),
+    () => threadOf(id) && control.prompt(userId, id, `From elsewhere ${WORK[random(WORK.length)]}`),
     () => control.cutStreams(id),
     () => control.fail({ path: `/api/chat/events/${id}`, cutAfterBytes: random(6000) }),
     () => control.fail({ path: `/api/chat/events/${id}`, status: 502 }),
@@ -76,7 +78,7 @@ async function disturb(number: number): Promise<{ id: string; written: string[] 
 }
 
 const isAtRest = (id: string) =>
-  !service.control.threads(userId).find(({ threadId }) => threadId === id)?.isExecuting &&
+  !threadOf(id)?.isExecuting &&
   client.session(id)?.status === 'idle' &&
   client.session(id)?.permissionRequests.length === 0;
 

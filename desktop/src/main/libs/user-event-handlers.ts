@@ -26,7 +26,19 @@ export const createUserEventHandlers = (log: FileLog): UserEventHandlers => ({
   onThreadStarted: async (threadId) => {
     log.info(`[user-events] thread_started: ${threadId}`);
     try {
-      await followStartedThread(await getSessionStore(), threadId, log);
+      const store = await getSessionStore();
+      if (isFirstPromptUnderWay(store, threadId)) {
+        // Our own first prompt: the service works on it before it has answered.
+        ensureExecutionSubscriptionFallback(store, threadId, { forceFresh: true });
+        return;
+      }
+      let isThere = true;
+      try {
+        isThere = await announceStartedThread(store, threadId, log);
+      } finally {
+        // Also where the service failed to say more: what the turn brings comes on its stream.
+        if (isThere && store.hasSession(threadId)) follow(store, threadId);
+      }
     } catch (error) {
       reportHandled(error, 'desktop/src/main/libs/user-event-handlers:1');
       log.error(`[user-events] Error handling thread_started for ${threadId}:`, error);
@@ -67,13 +79,8 @@ export const createUserEventHandlers = (log: FileLog): UserEventHandlers => ({
   },
 });
 
-/** A turn has begun, here or on another device. */
-async function followStartedThread(store: SessionStore, threadId: string, log: FileLog): Promise<void> {
-  if (isFirstPromptUnderWay(store, threadId)) {
-    // Our own first prompt: the service works on it before it has answered.
-    ensureExecutionSubscriptionFallback(store, threadId, { forceFresh: true });
-    return;
-  }
+/** A turn has begun, here or on another device. Tells whether the service knows its thread. */
+async function announceStartedThread(store: SessionStore, threadId: string, log: FileLog): Promise<boolean> {
   const wasHere = store.hasSession(threadId);
   const summary = await syncThreadFromServer(store, threadId, { background: true });
   if (!summary) {
@@ -81,7 +88,7 @@ async function followStartedThread(store: SessionStore, threadId: string, log: F
       broadcast({ type: 'session.deleted', payload: { sessionId: threadId } });
     }
     log.warn(`[user-events] thread_started: ${threadId} not found on server, skipping`);
-    return;
+    return false;
   }
   if (wasHere) {
     broadcastSessionStatus(threadId, store.getSession(threadId)?.status ?? 'idle');
@@ -93,8 +100,11 @@ async function followStartedThread(store: SessionStore, threadId: string, log: F
     log.info(`[user-events] thread_started: synced new session ${threadId}`);
     await broadcastSessionHistory(threadId);
   }
+  return true;
+}
+
+const follow = (store: SessionStore, threadId: string): void =>
   inBackground(
     subscribeToExecutingSession(store, threadId, buildExecutingSessionCallbacks('user-events')),
     `[user-events] Failed to subscribe to executing session ${threadId}:`,
   );
-}
