@@ -1,4 +1,5 @@
 import { type ComponentProps, type RefObject, useLayoutEffect } from 'react';
+import { mergeClassNames } from '../shared/mergeClassNames';
 
 interface PromptFieldProps extends Omit<ComponentProps<'textarea'>, 'value' | 'defaultValue' | 'onChange'> {
   ref: RefObject<HTMLTextAreaElement | null>;
@@ -10,7 +11,7 @@ interface PromptFieldProps extends Omit<ComponentProps<'textarea'>, 'value' | 'd
  * Where prompts are written. The element keeps its text itself: React's `value` changes the element's contents with
  * every key, and then each letter would have to be undone by itself.
  */
-export function PromptField({ ref, text, onText, ...rest }: PromptFieldProps) {
+export function PromptField({ ref, text, onText, className, ...rest }: PromptFieldProps) {
   useLayoutEffect(() => {
     if (ref.current && ref.current.value !== text) ref.current.value = text;
   }, [ref, text]);
@@ -19,6 +20,10 @@ export function PromptField({ ref, text, onText, ...rest }: PromptFieldProps) {
       ref={ref}
       placeholder="Describe what you want the agent to handle..."
       onChange={(event) => onText(event.target.value)}
+      className={mergeClassNames(
+        'block field-sizing-content w-full resize-none bg-transparent text-reading text-ink-900 outline-none',
+        className,
+      )}
       {...rest}
     />
   );

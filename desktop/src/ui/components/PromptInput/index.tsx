@@ -10,6 +10,7 @@ import { Tooltip } from '../shared/Tooltip';
 import { usePromptActions } from '../usePromptActions';
 import { WorkspacePickerPopover } from '../WorkspacePickerPopover';
 import { AttachmentChips } from './AttachmentChips';
+import { composerFrame, sendButton } from './composer-look';
 import { PermissionModeMenu } from './PermissionModeMenu';
 import { PromptField } from './PromptField';
 import { pastedFiles } from './pasted-files';
@@ -74,7 +75,7 @@ export function PromptInput({ sendEvent }: PromptInputProps) {
         aria-label="Message"
         {...dropHandlers}
         className={mergeClassNames(
-          'min-w-0 rounded-2xl border border-line-strong bg-raised transition-colors focus-within:border-ink-400',
+          composerFrame,
           isDraggedOver && 'border-accent bg-accent/5 focus-within:border-accent',
         )}
       >
@@ -97,7 +98,7 @@ export function PromptInput({ sendEvent }: PromptInputProps) {
             event.preventDefault();
             void add(files);
           }}
-          className="mt-2.5 mb-1 block field-sizing-content max-h-[78px] min-h-[26px] w-full resize-none bg-transparent px-3.5 text-reading leading-[26px] text-ink-900 outline-none"
+          className="mt-2.5 mb-1 max-h-[78px] min-h-[26px] px-3.5 leading-[26px]"
         />
         <input
           ref={picker}
@@ -155,7 +156,7 @@ export function PromptInput({ sendEvent }: PromptInputProps) {
               variant="brand"
               size="icon"
               aria-label="Send prompt"
-              className="ml-1 rounded-lg disabled:bg-ink-900/10 disabled:text-ink-500 disabled:opacity-100"
+              className={sendButton}
               disabled={!canSend}
               onClick={() => {
                 void send();

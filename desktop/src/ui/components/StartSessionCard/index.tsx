@@ -8,6 +8,7 @@ import { formatMachineLabel, shortPathLabel } from '../../lib/format';
 import { desktopBridge } from '../../services/desktop-bridge';
 import { useAgentsStore } from '../../store/useAgentsStore';
 import { useAppStore } from '../../store/useAppStore';
+import { composerFrame, sendButton } from '../PromptInput/composer-look';
 import { PromptField } from '../PromptInput/PromptField';
 import { useWritingFocus } from '../PromptInput/useWritingFocus';
 import { AgentAvatar } from '../shared/AgentAvatar';
@@ -104,17 +105,14 @@ export function StartSessionCard(props: StartSessionCardProps) {
 
   return (
     <div className="w-full">
-      <fieldset
-        aria-label="New session"
-        className="min-w-0 rounded-2xl border border-line-strong bg-raised text-left transition-colors focus-within:border-ink-400"
-      >
+      <fieldset aria-label="New session" className={`${composerFrame} text-left`}>
         <PromptField
           ref={field}
           text={prompt}
           onText={onPromptChange}
           aria-label="What the agent should do"
           rows={3}
-          className="mt-3 block field-sizing-content max-h-60 min-h-[66px] w-full resize-none bg-transparent px-4 text-reading text-ink-900 outline-none"
+          className="mt-3 max-h-60 min-h-[66px] px-4"
         />
         <div className="flex items-center gap-0.5 p-2">
           <ChoiceMenu
@@ -179,7 +177,7 @@ export function StartSessionCard(props: StartSessionCardProps) {
             variant="brand"
             size="sm"
             aria-label="Send: Start"
-            className="ml-1 rounded-lg disabled:bg-ink-900/10 disabled:text-ink-500 disabled:opacity-100"
+            className={sendButton}
             disabled={!canStart}
             onClick={onStart}
           >
