@@ -84,6 +84,17 @@ test('a permission mode is changed once at a time, here and elsewhere', async ()
   service.control.pushThreadEvent(id, 'permission_mode_changed', { thread_id: id, permission_mode: 'acceptEdits' });
   await client.until(() => client.session(id)?.permissionMode === 'acceptEdits');
   await client.send({ type: 'session.stop', payload: { sessionId: id } });
+  await service.control.settled(id);
+
+  // While nobody here follows the thread.
+  await expect.poll(() => client.isFollowed(id)).toBe(false);
+  await fetch(`${service.url}/api/chat/permission-mode`, {
+    method: 'POST',
+    headers: { Authorization: `Bearer ${service.control.issueTokens(userId).accessToken}` },
+    body: JSON.stringify({ thread_id: id, permission_mode: 'bypassPermissions' }),
+  });
+  await client.open(id);
+  await client.until(() => client.session(id)?.permissionMode === 'bypassPermissions');
 });
 
 test('an error that is no part of the conversation outlives the end of the turn', async () => {

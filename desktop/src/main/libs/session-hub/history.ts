@@ -1,7 +1,7 @@
 import { besides } from '../../../shared/async';
 import { DESKTOP_INITIAL_PAGE_SIZE } from '../../../shared/constants';
 import { reportHandled } from '../../../shared/report-handled';
-import { fetchConversationPage, fetchQueueStatus } from '../backend-client';
+import { fetchConversationPage, fetchPermissionMode, fetchQueueStatus } from '../backend-client';
 import { currentSessionStore, isCurrentStore, isFirstPromptUnderWay, whileCurrent } from '../session-runtime';
 import type { SessionStore } from '../session-store';
 import { syncThreadFromServer } from '../startup-sync/thread-sync';
@@ -32,6 +32,7 @@ export async function sendFirstHistoryPage(
     tellNews = tell;
   };
   const newestPage = besides(fetchConversationPage(sessionId, undefined, limit));
+  void sendPermissionMode(store, sessionId);
   const summary = await syncThreadFromServer(store, sessionId, { background, announce });
   if (!summary) {
     sendRefusedPrompt(store, sessionId);
@@ -50,6 +51,20 @@ export async function sendFirstHistoryPage(
   tellNews?.();
   broadcastHydratedPendingInterrupt(store, sessionId, summary.pending_interrupt);
   await sendWaitingPrompts(store, sessionId);
+}
+
+/** The service acts by the thread's mode, which may have been set on another device; the page must not show another. */
+async function sendPermissionMode(store: SessionStore, sessionId: string): Promise<void> {
+  const known = store.getSession(sessionId)?.permissionMode;
+  try {
+    const permissionMode = await whileCurrent(store, fetchPermissionMode(sessionId));
+    // Changed here in the meantime.
+    if (store.getSession(sessionId)?.permissionMode !== known || permissionMode === known) return;
+    store.updateSession(sessionId, { permissionMode }, { touchUpdatedAt: false });
+    broadcast({ type: 'permission.mode', payload: { sessionId, permissionMode } });
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/libs/session-hub/history:2');
+  }
 }
 
 /** They are in no transcript yet: without this they would be out of sight after a restart and on other devices. */
