@@ -1,7 +1,7 @@
 import { useCallback, useEffect } from 'react';
 import { useAgentsStore } from '../../store/useAgentsStore';
 import { usePanelStore } from '../../store/usePanelStore';
-import { EmptyText } from '../shared/EmptyText';
+import { EmptyState } from '../shared/EmptyState';
 import { useLocalMachine } from '../WorkspacePickerPopover/useLocalMachine';
 import { FileBrowser } from './FileBrowser';
 import { homeRelativePath } from './home-path';
@@ -25,7 +25,7 @@ export function AgentFilesView() {
     if (slug && !usePanelStore.getState().agentFileTree) void usePanelStore.getState().fetchAgentTree(slug);
   }, [slug, isMissing]);
 
-  if (!slug) return <EmptyText className="h-full justify-center">Select an agent to browse files</EmptyText>;
+  if (!slug) return <EmptyState fill title="Select an agent to browse files" />;
   const { fetchAgentFileContent, fetchAgentTree } = usePanelStore.getState();
   return (
     <FileBrowser

@@ -4,9 +4,9 @@ import { usePanelStore } from '../../store/usePanelStore';
 import { NOTIFICATIONS_TAB } from '../../store/usePanelStore/slice';
 import type { PanelNotification } from '../../store/usePanelStore/types';
 import { Button } from '../shared/Button';
+import { EmptyState } from '../shared/EmptyState';
 import { mergeClassNames } from '../shared/mergeClassNames';
 import { Tooltip } from '../shared/Tooltip';
-import { PanelNotice } from './PanelNotice';
 
 const NOTIFICATION_DOT_COLOURS: Record<PanelNotification['type'], string> = {
   error: 'bg-error',
@@ -33,7 +33,7 @@ export function NotificationsView() {
   }, [isChosen]);
 
   const shown = notifications.filter(({ dismissed }) => !dismissed);
-  if (!shown.length) return <PanelNotice Icon={Bell}>No notifications</PanelNotice>;
+  if (!shown.length) return <EmptyState fill Icon={Bell} title="No notifications" />;
   return (
     <div className="min-h-0 flex-1 overflow-y-auto">
       <ul className="divide-y divide-line">

@@ -4,7 +4,7 @@ import type { ScheduleRun } from '../../../shared/types';
 import { usePanelStore } from '../../store/usePanelStore';
 import { SCHEDULE_RUNS_TAB } from '../../store/usePanelStore/slice';
 import type { ScheduleRunsFilters } from '../../store/usePanelStore/types';
-import { EmptyText } from '../shared/EmptyText';
+import { EmptyState } from '../shared/EmptyState';
 import { fieldLook } from '../shared/Input';
 import { MessageBox } from '../shared/MessageBox';
 import { mergeClassNames } from '../shared/mergeClassNames';
@@ -39,11 +39,13 @@ export function ScheduleRunsView() {
         {isLoading && <SpinnerLine text="Loading run history..." className="justify-center py-8" />}
         {error && <MessageBox tone="error">Failed to load runs: {error}</MessageBox>}
         {!isLoading && !error && !shown.length && (
-          <EmptyText>
-            {runs.length
-              ? 'No matching runs'
-              : 'No runs yet. Create scheduled tasks in chat or via the CLI — runs will appear here.'}
-          </EmptyText>
+          <EmptyState
+            title={
+              runs.length
+                ? 'No matching runs'
+                : 'No runs yet. Create scheduled tasks in chat or via the CLI — runs will appear here.'
+            }
+          />
         )}
         {shown.map((run) => (
           <RunCard key={run.run_id} run={run} />

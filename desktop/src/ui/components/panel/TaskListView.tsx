@@ -1,7 +1,7 @@
 import { Check, ListTodo } from 'lucide-react';
 import type { PanelTab, PanelTaskItem } from '../../../shared/types';
+import { EmptyState } from '../shared/EmptyState';
 import { mergeClassNames } from '../shared/mergeClassNames';
-import { PanelNotice } from './PanelNotice';
 
 const INDENT_PX = 20;
 const PADDING_PX = 16;
@@ -10,7 +10,7 @@ const PADDING_PX = 16;
 export function TaskListView({ tab: { items = [] } }: { tab: PanelTab }) {
   const done = items.filter(({ status }) => status === 'completed').length;
   const percent = Math.round((done / items.length) * 100);
-  if (!items.length) return <PanelNotice Icon={ListTodo}>No tasks yet</PanelNotice>;
+  if (!items.length) return <EmptyState fill Icon={ListTodo} title="No tasks yet" />;
   return (
     <div className="min-h-0 flex-1 overflow-y-auto">
       <header className="px-4 pt-4 pb-3">

@@ -3,10 +3,10 @@ import { useState } from 'react';
 import type { PanelTab } from '../../../shared/types';
 import { usePanelStore } from '../../store/usePanelStore';
 import { Button } from '../shared/Button';
+import { EmptyState } from '../shared/EmptyState';
 import { mergeClassNames } from '../shared/mergeClassNames';
 import { SpinnerLine } from '../shared/Spinner';
 import { Tooltip } from '../shared/Tooltip';
-import { PanelNotice } from './PanelNotice';
 
 /** The page's policy lets no other frames in. */
 const canBeFramed = (url: string): boolean => URL.parse(url)?.protocol === 'https:';
@@ -28,17 +28,17 @@ export function WebTabView({ tab: { label, url = '' } }: { tab: PanelTab }) {
         </Tooltip>
       </div>
       {state === 'failed' ? (
-        <PanelNotice
+        <EmptyState
+          fill
           Icon={Unplug}
+          title="Cannot embed this site"
           text="This site refused to be displayed in a frame."
           action={
             <Button variant="secondary" onClick={openInBrowser}>
               Open in browser
             </Button>
           }
-        >
-          Cannot embed this site
-        </PanelNotice>
+        />
       ) : (
         <div className="relative min-h-0 flex-1">
           {state === 'loading' && (

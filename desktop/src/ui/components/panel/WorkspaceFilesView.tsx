@@ -1,7 +1,7 @@
 import { useCallback, useEffect } from 'react';
 import { useAppStore } from '../../store/useAppStore';
 import { useWorkspaceStore } from '../../store/useWorkspaceStore';
-import { EmptyText } from '../shared/EmptyText';
+import { EmptyState } from '../shared/EmptyState';
 import { type BrowsedFile, FileBrowser } from './FileBrowser';
 import { abbreviateHomeFolder } from './home-path';
 
@@ -21,7 +21,7 @@ export function WorkspaceFilesView({ workspaceId }: { workspaceId?: string | nul
     if (id) void useWorkspaceStore.getState().loadDetails(id);
   }, [id]);
 
-  if (!id) return <EmptyText className="h-full justify-center">Select a project to browse files</EmptyText>;
+  if (!id) return <EmptyState fill title="Select a project to browse files" />;
   const { fetchFileContent, loadDirectory } = useWorkspaceStore.getState();
   const path = workspace?.path || sessionPath || '';
   return (

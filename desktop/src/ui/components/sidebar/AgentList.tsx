@@ -4,9 +4,9 @@ import type { AgentRecord } from '../../../shared/types';
 import { useAgentsStore } from '../../store/useAgentsStore';
 import { usePanelStore } from '../../store/usePanelStore';
 import { Button } from '../shared/Button';
+import { EmptyState } from '../shared/EmptyState';
 import { SearchField } from '../shared/SearchField';
 import { AgentListItem } from './AgentListItem';
-import { ListNotice } from './ListNotice';
 
 const searchTextOf = ({ slug, card }: AgentRecord): string =>
   [slug, card.name, card.description].filter(Boolean).join('\n').toLowerCase();
@@ -68,11 +68,11 @@ export function AgentList() {
 
 function EmptyList() {
   const { agents, loading, error, loadAgents } = useAgentsStore();
-  if (agents.length) return <ListNotice title="No matching agents" text="Try a different name or keyword." />;
-  if (loading) return <ListNotice title="Loading agents" text="Agent configurations will appear here." />;
-  if (!error) return <ListNotice title="No agents yet" text="Create one to get started." />;
+  if (agents.length) return <EmptyState title="No matching agents" text="Try a different name or keyword." />;
+  if (loading) return <EmptyState title="Loading agents" text="Agent configurations will appear here." />;
+  if (!error) return <EmptyState title="No agents yet" text="Create one to get started." />;
   return (
-    <ListNotice
+    <EmptyState
       title="Your agents could not be loaded."
       text={error}
       action={

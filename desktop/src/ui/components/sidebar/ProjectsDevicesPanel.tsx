@@ -3,8 +3,8 @@ import { useEffect, useMemo, useState } from 'react';
 import type { WorkspaceListEntry } from '../../../shared/types';
 import { formatTimeAgo } from '../../lib/format';
 import { Button } from '../shared/Button';
+import { EmptyState } from '../shared/EmptyState';
 import { mergeClassNames } from '../shared/mergeClassNames';
-import { ListNotice } from './ListNotice';
 import { groupByMachine, type MachineGroup, machineStatusRollup, withoutHome } from './machine-groups';
 
 export const WORKSPACE_CLOSE_CONFIRM_MS = 3000;
@@ -53,12 +53,12 @@ export function ProjectsDevicesPanel(props: ProjectsDevicesPanelProps) {
       )}
       {groups.length === 0 &&
         (error ? (
-          <ListNotice
+          <EmptyState
             title="Unable to load project access right now."
             action={onRetry && <RetryButton onRetry={onRetry} />}
           />
         ) : (
-          <ListNotice
+          <EmptyState
             title="No connected devices yet."
             text="Connected devices and workspaces will appear here automatically."
           />

@@ -3,8 +3,8 @@ import { type KeyboardEvent, useDeferredValue, useEffect, useMemo, useState } fr
 import { useAgentsStore } from '../../store/useAgentsStore';
 import { useAppStore } from '../../store/useAppStore';
 import { Button } from '../shared/Button';
+import { EmptyState } from '../shared/EmptyState';
 import { SearchField } from '../shared/SearchField';
-import { ListNotice } from './ListNotice';
 import { RowWindow } from './RowWindow';
 import { SessionListItem } from './SessionListItem';
 import { agentNames, createSessionLister } from './session-list';
@@ -93,9 +93,9 @@ function EmptyList({ isSearching }: { isSearching: boolean }) {
   const isLoaded = useAppStore((state) => state.sessionsLoaded);
   if (!isLoaded) return null;
   return isSearching ? (
-    <ListNotice title="No matching threads" text="Try a different search term or start a new conversation." />
+    <EmptyState title="No matching threads" text="Try a different search term or start a new conversation." />
   ) : (
-    <ListNotice title="No sessions yet" text="Start a new conversation to begin." />
+    <EmptyState title="No sessions yet" text="Start a new conversation to begin." />
   );
 }
 

@@ -5,7 +5,7 @@ import { AgentAvatar } from '../../components/shared/AgentAvatar';
 import { Button, type ButtonProps } from '../../components/shared/Button';
 import { CountBadge } from '../../components/shared/CountBadge';
 import { Dialog } from '../../components/shared/Dialog';
-import { EmptyText } from '../../components/shared/EmptyText';
+import { EmptyState } from '../../components/shared/EmptyState';
 import { ExternalLink } from '../../components/shared/ExternalLink';
 import { Input } from '../../components/shared/Input';
 import { Menu, MenuCheckItem, MenuItem, MenuLabel, MenuSeparator } from '../../components/shared/Menu';
@@ -191,7 +191,7 @@ function Gallery() {
           <MessageBox tone="warning">This folder is shared with two other agents.</MessageBox>
           <MessageBox tone="success">New code sent, please check your email inbox.</MessageBox>
           <MessageBox tone="info">Your agent goes on in the background.</MessageBox>
-          <EmptyText action={<Button variant="secondary">New session</Button>}>Nothing here yet.</EmptyText>
+          <EmptyState title="Nothing here yet." action={<Button variant="secondary">New session</Button>} />
         </div>
       </Row>
     </>

@@ -1,5 +1,5 @@
 import { type AdHocFileTab, usePanelStore } from '../../../store/usePanelStore';
-import { EmptyText } from '../../shared/EmptyText';
+import { EmptyState } from '../../shared/EmptyState';
 import { AdHocTabStrip } from '../../viewer/AdHocTabStrip';
 import { CentredSpinner } from '../../viewer/CentredSpinner';
 import { CodeEditor } from '../../viewer/CodeEditor';
@@ -19,7 +19,7 @@ export function AdHocFilesView() {
   const { edit, isBeginning, begin, problem } = useFileEdit(sourceOf(tab), (text) =>
     usePanelStore.getState().saveAdHocFile(tab!.id, tab!.workspace, tab!.threadId!, text),
   );
-  if (!tabs.length) return <EmptyText className="h-full justify-center">No files open</EmptyText>;
+  if (!tabs.length) return <EmptyState fill title="No files open" />;
 
   const kind = viewerKindFor(tab?.mimeType, tab?.path ?? '');
   const isLoaded = tab?.content !== undefined && !tab.error;

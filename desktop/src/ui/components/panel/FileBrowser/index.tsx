@@ -3,7 +3,7 @@ import { useMemo, useState } from 'react';
 import { fileBaseName } from '../../../lib/format';
 import { type FileTreeEntry, ROOT } from '../../../store/file-tree';
 import type { AdHocFileTab } from '../../../store/usePanelStore';
-import { EmptyText } from '../../shared/EmptyText';
+import { EmptyState } from '../../shared/EmptyState';
 import { mergeClassNames } from '../../shared/mergeClassNames';
 import { PathText } from '../../shared/PathText';
 import { RowWindow } from '../../sidebar/RowWindow';
@@ -98,7 +98,7 @@ export function FileBrowser(props: FileBrowserProps) {
       </div>
       <div className="min-h-0 flex-1 bg-ground">
         {selected === null ? (
-          <EmptyText className="h-full justify-center">Click a file to view</EmptyText>
+          <EmptyState fill title="Click a file to view" />
         ) : (
           <FileBody path={selected} file={files[selected]} />
         )}

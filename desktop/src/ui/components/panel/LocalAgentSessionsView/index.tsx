@@ -3,7 +3,7 @@ import { useCallback, useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { usePanelStore } from '../../../store/usePanelStore';
 import { localAgentSessionsOf } from '../../../store/usePanelStore/local-agents';
-import { PanelNotice } from '../PanelNotice';
+import { EmptyState } from '../../shared/EmptyState';
 import type { PanelSubject } from '../panel-subject';
 import { LocalAgentSessionCard } from './LocalAgentSessionCard';
 
@@ -18,7 +18,7 @@ export function LocalAgentSessionsView({ sessionId }: Pick<PanelSubject, 'sessio
     [],
   );
 
-  if (!sessions.length) return <PanelNotice Icon={Bot}>No local agent sessions yet.</PanelNotice>;
+  if (!sessions.length) return <EmptyState fill Icon={Bot} title="No local agent sessions yet." />;
   const focused = sessions.filter(({ localSessionId }) => localSessionId === focusedId);
   const shown = focused.length ? focused : sessions;
   return (

@@ -3,7 +3,7 @@ import { errorText } from '../../../../shared/error-text';
 import { reportHandled } from '../../../../shared/report-handled';
 import type { AdHocFileTab } from '../../../store/usePanelStore';
 import { Button } from '../../shared/Button';
-import { EmptyText } from '../../shared/EmptyText';
+import { EmptyState } from '../../shared/EmptyState';
 import { CentredSpinner } from '../CentredSpinner';
 import { useFileBytes } from '../file-data';
 import { ViewerNotice } from '../ViewerNotice';
@@ -58,7 +58,7 @@ export function XlsxViewer({ tab }: { tab: AdHocFileTab }) {
       {sheet?.rows.length ? (
         <SheetTable key={sheet.name} name={sheet.name} rows={sheet.rows} />
       ) : (
-        <EmptyText className="flex-1 justify-center">Empty sheet</EmptyText>
+        <EmptyState fill title="Empty sheet" />
       )}
     </div>
   );
