@@ -6,7 +6,7 @@ const FIRST_FILES: Record<string, string> = {
   'notes/plan.md':
     '# Plan\n\n- Call the printer on Thursday\n- Ask for a second proof\n- Send the invitations\n- Book the room\n',
   'notes/guests.md': '# Invitation list\n\n| Name | Comes |\n|---|---|\n| Kim | yes |\n| Robin | perhaps |\n',
-  'notes/summary.md': '# Summary\n\nAll is on time.\n',
+  'notes/summary.md': '# Summary\n\nStill to be written.\n',
   'notes/costs.csv': 'item,amount\nPrinter,120\nRoom,300\n',
   'page.html': '<!doctype html>\n<h1>A first page</h1>\n<p>Still to be written.</p>\n',
   'README.md': '# The party\n\nEverything for the summer party is in `notes`.\n',

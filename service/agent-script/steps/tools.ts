@@ -1,3 +1,4 @@
+import { projectFilesOf } from '../../state/project-files';
 import type { ToolCall, Turn } from '../../turn';
 import type { Step } from '..';
 
@@ -31,7 +32,9 @@ async function use(
   await turn.pause(700);
   const failed = extra.is_error === true;
   const done = activity({ ...shown, status: failed ? 'failed' : 'completed', is_error: failed });
-  turn.result(id, output, { display: done, ...extra });
+  // Such a file can be opened from the card.
+  const place = 'path' in (call.args ?? {}) && turn.thread.workspaceId ? { workspace: turn.thread.workspaceId } : {};
+  turn.result(id, output, { display: done, ...place, ...extra });
 }
 
 export const steps: Record<string, Step> = {
@@ -58,28 +61,22 @@ export const steps: Record<string, Step> = {
     });
   },
 
-  read: (turn) =>
+  read: (turn, path = 'notes/plan.md') =>
     use(
       turn,
-      {
-        name: 'Read',
-        args: { path: 'notes/plan.md' },
-        shown: { kind: 'read_file', title: 'Read file', summary: 'notes/plan.md' },
-      },
+      { name: 'Read', args: { path }, shown: { kind: 'read_file', title: 'Read file', summary: path } },
       '# Plan\n\n- Call the printer on Friday\n- Send the invitations\n- Book the room',
-      turn.thread.workspaceId ? { workspace: turn.thread.workspaceId } : {},
     ),
 
-  write: (turn) =>
-    use(
+  write: (turn) => {
+    const [path, content] = ['notes/summary.md', '# Summary\n\nAll is on time.\n'];
+    projectFilesOf(turn.service).write(turn.thread.userId, path, content);
+    return use(
       turn,
-      {
-        name: 'Write',
-        args: { path: 'notes/summary.md', content: '# Summary\n\nAll is on time.\n' },
-        shown: { kind: 'write_file', title: 'Write file', summary: 'notes/summary.md' },
-      },
+      { name: 'Write', args: { path, content }, shown: { kind: 'write_file', title: 'Write file', summary: path } },
       'Wrote 3 lines to notes/summary.md',
-    ),
+    );
+  },
 
   edit: (turn) =>
     use(

@@ -12,11 +12,15 @@ addEventListener('message', ({ data }: MessageEvent<Uint8Array>) => {
   postMessage(reply);
 });
 
+/** How the two kinds of files begin that a workbook can be. */
+const ARCHIVE = [0x50, 0x4b, 3, 4];
+const ENCRYPTED = [0xd0, 0xcf, 0x11, 0xe0];
+
 function readSheets(bytes: Uint8Array): Sheet[] {
   // Anything else would be taken for a text table.
-  const isArchive = bytes[0] === 0x50 && bytes[1] === 0x4b;
-  const isEncrypted = bytes[0] === 0xd0 && bytes[1] === 0xcf;
-  if (!isArchive && !isEncrypted) throw new Error('This is not a workbook.');
+  if (![ARCHIVE, ENCRYPTED].some((start) => start.every((byte, index) => bytes[index] === byte))) {
+    throw new Error('This is not a workbook.');
+  }
   const { SheetNames, Sheets } = read(bytes, { type: 'array', dense: true, cellFormula: false, cellHTML: false });
   return SheetNames.map((name) => ({ name, rows: textRows(Sheets[name]?.['!data'] ?? []) }));
 }

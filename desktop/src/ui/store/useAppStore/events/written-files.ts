@@ -31,5 +31,9 @@ function writtenPaths(message: SessionMessage, messages: SessionMessage[]): stri
 const toolUses = (message: SessionMessage): ToolUseBlock[] =>
   message.type === 'assistant' ? (message.message?.content ?? []).filter((block) => block.type === 'tool_use') : [];
 
-const writtenPath = ({ name, input }: ToolUseBlock): string[] =>
-  (name === 'Write' || name === 'Edit') && typeof input?.file_path === 'string' ? [input.file_path] : [];
+function writtenPath({ name, input }: ToolUseBlock): string[] {
+  if (name !== 'Write' && name !== 'Edit') return [];
+  // Agents of different kinds name it differently.
+  const path = input?.file_path ?? input?.path;
+  return typeof path === 'string' ? [path] : [];
+}
