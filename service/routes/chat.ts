@@ -39,6 +39,7 @@ export function register(app: App, service: Service): void {
     return c.json({ thread_id: thread.id });
 
     function newThread(id: string): Thread {
+      if (threads.deleted.has(id)) refuse(404, 'This conversation has been deleted.');
       const agentSlug = required(body, 'agent_slug');
       if (!agentsOf(service).find(userId, agentSlug)) refuse(404, `There is no agent "${agentSlug}".`);
       return threads.create({ id, userId, agentSlug });

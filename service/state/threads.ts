@@ -48,6 +48,9 @@ export class Threads {
   private readonly entries: Table<LogEntry[]>;
   private readonly logs = new Map<string, ThreadLog>();
 
+  /** A thread is made by its first message, but not once more by one that comes after its deletion. */
+  readonly deleted = new Set<string>();
+
   constructor(service: Service) {
     this.threads = service.data.table('threads');
     this.entries = service.data.table('thread-events');
@@ -88,6 +91,7 @@ export class Threads {
   }
 
   delete(id: string): void {
+    this.deleted.add(id);
     this.threads.delete(id);
     this.logs.delete(id);
     this.entries.delete(id);
