@@ -60,6 +60,8 @@ export function createActions(store: StoreAccess): Omit<AppActions, 'handleServe
       set({
         ...openDraft(get(), id, withDraft),
         activeSessionId: id,
+        // What went wrong elsewhere says nothing of this conversation.
+        ...(id === get().activeSessionId ? {} : { globalError: null, globalErrorSessionId: null }),
         ...(id ? { showStartModal: false, startCardOpened: false } : {}),
       });
       if (id) get().retryFailedHistory(id);

@@ -412,6 +412,9 @@ describe('the right panel', () => {
     receive(created('a'), refuse({ sessionId: 'a' }), refuse({ sessionId: 'a' }));
     expect(usePanelStore.getState()).toMatchObject({ unreadCount: 1, notifications: [{ message: 'No luck' }] });
     expect(app()).toMatchObject({ globalError: 'No luck', globalErrorSessionId: 'a' });
+    receive(created('b'), refuse());
+    app().setActiveSessionId('b');
+    expect(app().globalError).toBeNull();
   });
 });
 
