@@ -25,8 +25,8 @@ test('what an agent shows stands beside its conversation, with the alerts of a f
   await signIn(page, service, email);
   await page.waitForSelector('button[aria-label^="Choose folder: …"]');
   expect(await page.$('::-p-aria([name="Open panel"])')).toBeNull();
-  await startSession(page, 'Show me what you have #panel #notice');
-  const pushed = ['Notes', 'Steps', 'Page', 'Sketch', 'plan.md'];
+  await startSession(page, 'Show me what you have #panel #read #notice');
+  const pushed = ['Notes', 'Steps', 'Page', 'Sketch', 'plan.md', 'Files'];
   await expect.poll(tabs, { timeout: 15_000 }).toEqual(['*Notes', ...pushed.slice(1), 'Alerts1 unread']);
   await expect.poll(body).toContain('Written while we talk.');
 
@@ -38,6 +38,11 @@ test('what an agent shows stands beside its conversation, with the alerts of a f
   await frame.waitForSelector('::-p-text(A first idea. It moves.)');
   await press(page, 'Code');
   await expect.poll(body).toContain('<h1>Sketch</h1>');
+
+  await page.locator('[data-message-key] button::-p-text(notes/plan.md)').click();
+  await expect.poll(tabs).toEqual([...pushed, '*Files', 'Alerts1 unread']);
+  await expect.poll(body).toContain('Call the printer');
+  await press(page, 'Close plan.md');
 
   await press(page, 'View alerts');
   await expect.poll(tabs).toEqual([...pushed, '*Alerts']);

@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto';
+import { createHash, randomUUID } from 'node:crypto';
 import type { PermissionMode, PromptResource } from '../../desktop/src/shared/types/session';
 import { readBody, refuse, required, textOf } from '../answers';
 import { receivedOf } from '../received';
@@ -28,9 +28,9 @@ export function register(app: App, service: Service): void {
     if (MODES.includes(body.permission_mode as PermissionMode)) {
       thread.permissionMode = body.permission_mode as PermissionMode;
     }
-    const workspaceId = textOf(body.workspace_id);
+    const path = textOf(body.workspace_path);
+    const workspaceId = textOf(body.workspace_id) || workspaceIdFor(userId, textOf(body.machine_id), path);
     if (workspaceId) {
-      const path = textOf(body.workspace_path);
       thread.workspaceId = workspaceId;
       thread.workspacePath = path || thread.workspacePath;
       workspaces.remember(userId, workspaceId, { path, machine: textOf(body.machine_name) });
@@ -115,3 +115,7 @@ export function register(app: App, service: Service): void {
     return c.json({ received: true });
   });
 }
+
+/** A folder that the application names without its id gets the one that the application itself would give it. */
+const workspaceIdFor = (userId: string, machineId: string, path: string): string =>
+  machineId && path && `${userId}/${machineId}/${createHash('sha256').update(path).digest('hex').slice(0, 8)}`;

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useState } from 'react';
 import type { DocumentTaskLink } from '../../../shared/types';
 import { useAppStore, useSessionHistory } from '../../store/useAppStore';
 import { usePanelStore } from '../../store/usePanelStore';
-import { panelContextOf, usePanelSubject } from '../panel/panel-subject';
+import { isAlwaysOpen, panelContextOf, usePanelSubject } from '../panel/panel-subject';
 import { usePanelTabs } from '../panel/usePanelTabs';
 import { Dialog } from '../shared/Dialog';
 import { AppSidebar } from '../sidebar/AppSidebar';
@@ -88,16 +88,17 @@ export function AppLayout({ approvalCount = 0, onOpenApprovals, onOpenRequest }:
   );
 }
 
-/** Beside a tab that has no place for it the panel closes; without anything to show it can't be opened. */
+/** Beside a tab that has no place for it the panel closes; the toggle is there only where it has an effect. */
 function usePanelToggle(): { isOpen: boolean; toggle: (() => void) | undefined } {
   const context = panelContextOf(useAppStore((state) => state.activeTab));
   const isOpen = usePanelStore((state) => state.isOpen);
   const togglePanel = usePanelStore((state) => state.togglePanel);
-  const hasTabs = usePanelTabs(usePanelSubject(context)).length > 0;
+  const subject = usePanelSubject(context);
+  const isMovable = usePanelTabs(subject).length > 0 && !isAlwaysOpen(subject);
   useEffect(() => {
     if (isOpen && !context) usePanelStore.getState().closePanel();
   }, [context, isOpen]);
-  return { isOpen, toggle: hasTabs ? togglePanel : undefined };
+  return { isOpen, toggle: isMovable ? togglePanel : undefined };
 }
 
 /** Empty but for a first prompt that the user has begun to write. */

@@ -14,6 +14,8 @@ import type { PanelSubject } from './panel-subject';
 export interface FixedTab {
   id: string;
   label: string;
+  /** Tells apart tabs of the same label. */
+  hint?: string;
   /** Whether there is anything for it to show. */
   isPresent: (subject: PanelSubject, panel: PanelState) => boolean;
   /** Counts what is new in it. */
@@ -26,6 +28,7 @@ export const FIXED_TABS: readonly FixedTab[] = [
   {
     id: AGENT_FILES_TAB,
     label: 'Files',
+    hint: 'Files of the agent',
     isPresent: ({ agentSlug }) => agentSlug !== null,
     load: () => import('./AgentFilesView').then((module) => module.AgentFilesView),
   },
@@ -38,6 +41,7 @@ export const FIXED_TABS: readonly FixedTab[] = [
   {
     id: WORKSPACE_FILES_TAB,
     label: 'Files',
+    hint: 'Files of the project',
     isPresent: ({ workspaceId }) => workspaceId !== null,
     load: () => import('./WorkspaceFilesView').then((module) => module.WorkspaceFilesView),
   },
@@ -50,6 +54,7 @@ export const FIXED_TABS: readonly FixedTab[] = [
   {
     id: FILES_TAB,
     label: 'Files',
+    hint: 'Files that you have opened',
     isPresent: (_subject, { adHocFileTabs }) => adHocFileTabs.length > 0,
     load: () => import('./AdHocFilesView').then((module) => module.AdHocFilesView),
   },

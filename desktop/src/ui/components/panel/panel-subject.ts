@@ -25,6 +25,10 @@ export interface PanelSubject {
   agentSlug: string | null;
 }
 
+/** The files of a chosen project always stand beside it. */
+export const isAlwaysOpen = ({ context, workspaceId }: PanelSubject): boolean =>
+  context === 'workspaces' && workspaceId !== null;
+
 export function usePanelSubject(context: PanelContext | undefined): PanelSubject {
   const isChat = context === 'chat';
   const sessionId = useAppStore(({ activeSessionId }) => (isChat ? activeSessionId : null));

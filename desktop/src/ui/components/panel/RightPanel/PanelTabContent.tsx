@@ -5,7 +5,7 @@ export interface PanelTabViewProps {
   tab: PanelTab;
 }
 
-const views: Partial<Record<PanelTab['type'], LoadComponent<PanelTabViewProps>>> = {
+const views: Record<PanelTab['type'], LoadComponent<PanelTabViewProps>> = {
   file: () => import('../FileTabView').then((module) => module.FileTabView),
   url: () => import('../WebTabView').then((module) => module.WebTabView),
   tasks: () => import('../TaskListView').then((module) => module.TaskListView),
@@ -15,6 +15,6 @@ const views: Partial<Record<PanelTab['type'], LoadComponent<PanelTabViewProps>>>
 
 /** What an agent has put into the panel; nothing for a kind that this version doesn't know. */
 export function PanelTabContent({ tab }: PanelTabViewProps) {
-  const load = views[tab.type];
+  const load: LoadComponent<PanelTabViewProps> | undefined = views[tab.type];
   return load && <OnDemand load={load} props={{ tab }} />;
 }

@@ -34,6 +34,7 @@ function PanelTabButton({ tab, isActive }: { tab: PanelTab | FixedTab; isActive:
       aria-selected={isActive}
       aria-controls={isActive ? PANEL_BODY_ID : undefined}
       tabIndex={isActive ? 0 : -1}
+      title={'hint' in tab ? tab.hint : undefined}
       variant="panel-ghost"
       size="none"
       onClick={() => usePanelStore.getState().setActiveTab(tab.id)}

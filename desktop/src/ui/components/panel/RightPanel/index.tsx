@@ -1,11 +1,12 @@
 import { X } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { usePanelStore } from '../../../store/usePanelStore';
+import { WORKSPACE_FILES_TAB } from '../../../store/usePanelStore/slice';
 import { Button } from '../../shared/Button';
 import { OnDemand } from '../../shared/OnDemand';
 import { Tooltip } from '../../shared/Tooltip';
 import { WidthHandle } from '../../shared/WidthHandle';
-import { type PanelContext, usePanelSubject } from '../panel-subject';
+import { isAlwaysOpen, type PanelContext, usePanelSubject } from '../panel-subject';
 import { usePanelTabs } from '../usePanelTabs';
 import { PanelTabContent } from './PanelTabContent';
 import { PANEL_BODY_ID, PanelTabStrip, panelTabButtonId } from './PanelTabStrip';
@@ -22,6 +23,10 @@ export function RightPanel({ context = 'chat' }: { context?: PanelContext }) {
   const [width, setWidth] = useState(RIGHT_PANEL_DEFAULT_WIDTH);
   const subject = usePanelSubject(context);
   const tabs = usePanelTabs(subject);
+  const alwaysOpen = isAlwaysOpen(subject);
+  useEffect(() => {
+    if (alwaysOpen && !isOpen) usePanelStore.setState({ activeTabId: WORKSPACE_FILES_TAB, isOpen: true });
+  }, [alwaysOpen, isOpen]);
 
   const shown = tabs.find(({ id }) => id === activeTabId) ?? tabs[0];
   if (!isOpen || !shown) return null;
@@ -43,11 +48,13 @@ export function RightPanel({ context = 'chat' }: { context?: PanelContext }) {
       />
       <header className="flex shrink-0 items-start gap-1 border-b border-line p-1.5">
         <PanelTabStrip tabs={tabs} shownId={shown.id} />
-        <Tooltip text="Close panel" side="bottom">
-          <Button variant="panel-ghost" size="icon" aria-label="Close panel" onClick={closePanel}>
-            <X size={15} aria-hidden="true" />
-          </Button>
-        </Tooltip>
+        {!alwaysOpen && (
+          <Tooltip text="Close panel" side="bottom">
+            <Button variant="panel-ghost" size="icon" aria-label="Close panel" onClick={closePanel}>
+              <X size={15} aria-hidden="true" />
+            </Button>
+          </Tooltip>
+        )}
       </header>
       <div
         key={shown.id}
