@@ -182,15 +182,17 @@ describe('a coding agent', () => {
   });
 
   test('takes in the end of its history, between what is older and what came since', () => {
-    for (const eventId of ['e1', 'e2', 'e3']) event('prompt_started', { message: eventId }, { eventId });
-    event('error', { message: 'new' }, { eventId: 'e4' });
+    for (const eventId of ['e1', 'e2', 'e3', 'e4']) event('session_update', { word: 'the' }, { eventId });
+    event('completed', {}, { eventId: 'e5' });
     panel().hydrateLocalAgentSession({
+      status: 'running',
       sessionId: 'A',
       localSessionId: 'l',
       requestStartedAt: Date.now() - 1,
       existingEventIdsAtRequestStart: ['e1', 'e2', 'e3'],
-      events: [{ id: 'e2', event: { type: 'started' } }, { id: 's2' }, { event: { type: 'completed' } }],
+      events: [{ id: 'e2', event: { type: 'session_update', word: 'the' } }, { id: 's2' }, { event: { type: 'x' } }],
     });
-    expect(agent()?.events.map(({ id }) => id)).toEqual(['e1', 'e2', 'snapshot:l:1', 'e4']);
+    expect(agent()?.events.map(({ id }) => id)).toEqual(['e1', 'e2', 'snapshot:l:1', 'e4', 'e5']);
+    expect(agent()?.status).toBe('completed');
   });
 });

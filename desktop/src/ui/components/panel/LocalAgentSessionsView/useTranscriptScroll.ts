@@ -3,8 +3,6 @@ import type { LocalAgentTranscriptItem } from '../../conversation/tools/local-ag
 
 const MARGIN_PX = 8;
 
-const endOf = (view: Element): number => view.scrollHeight - view.clientHeight;
-
 /**
  * Keeps the newest of a transcript in sight, or the request that waits for an answer. A reader who has scrolled away
  * is left there until a new request comes. Several transcripts scroll by themselves, one alone with its list.
@@ -16,34 +14,48 @@ export function useTranscriptScroll(
 ): void {
   const isPane = cardCount > 1;
   const layout = `${focused} ${cardCount}`;
-  /** Where the view was left, and how far down it could go. */
-  const left = useRef({ layout: '', request: '', top: 0, end: 0 });
+  /** What was last brought into sight, and where. */
+  const shown = useRef({ layout: '', request: '', top: 0, isLeft: false });
+
+  const findView = useCallback(
+    () => (isPane ? area.current : (area.current?.closest<HTMLElement>('[data-local-agents]') ?? null)),
+    [area, isPane],
+  );
 
   const keepUp = useCallback(() => {
-    const view = isPane ? area.current : area.current?.closest('[data-local-agents]');
-    if (!area.current || !view) return;
-    const element = area.current.querySelector<HTMLElement>('[data-open-permission]');
+    const view = findView();
+    if (!view) return;
+    const element = area.current?.querySelector<HTMLElement>('[data-open-permission]');
     const request = element?.dataset.openPermission ?? '';
-
-    const { top, end } = left.current;
-    const isNew = left.current.layout !== layout || (request && request !== left.current.request);
-    const wasAtEnd = view.scrollTop >= Math.min(end, endOf(view)) - MARGIN_PX;
-    if (isNew || wasAtEnd || Math.abs(view.scrollTop - top) <= 1) {
-      view.scrollTop = element ? placeOf(element, view, isPane) : view.scrollHeight;
-      left.current.top = view.scrollTop;
-    }
-    Object.assign(left.current, { layout, request, end: endOf(view) });
-  }, [area, isPane, layout]);
+    const isNew = shown.current.layout !== layout || (request && request !== shown.current.request);
+    const isLeft = shown.current.isLeft && !isNew;
+    if (!isLeft) view.scrollTop = element ? placeOf(element, view, isPane) : view.scrollHeight;
+    shown.current = { layout, request, top: isLeft ? shown.current.top : view.scrollTop, isLeft };
+  }, [area, findView, isPane, layout]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the items are read from the page.
   useLayoutEffect(keepUp, [keepUp, items]);
 
-  // Text wraps anew when the panel's width changes.
   useEffect(() => {
+    const view = findView();
+    if (!view || !area.current) return;
+    const onScroll = () => {
+      const isAtEnd = view.scrollTop >= view.scrollHeight - view.clientHeight - MARGIN_PX;
+      shown.current.isLeft = !isAtEnd && Math.abs(view.scrollTop - shown.current.top) > 1;
+      // The browser holds still what is being read, but would also hold what should move on.
+      view.style.overflowAnchor = shown.current.isLeft ? 'auto' : 'none';
+    };
+    onScroll();
+    view.addEventListener('scroll', onScroll);
+    // Text wraps anew when the panel's width changes.
     const observer = new ResizeObserver(keepUp);
-    if (area.current) observer.observe(area.current);
-    return () => observer.disconnect();
-  }, [area, keepUp]);
+    observer.observe(area.current);
+    return () => {
+      view.removeEventListener('scroll', onScroll);
+      view.style.overflowAnchor = '';
+      observer.disconnect();
+    };
+  }, [area, findView, keepUp]);
 }
 
 /** A low pane shows the request from its beginning, a high list shows it in the middle. */

@@ -35,7 +35,7 @@ export function foldLiveEvent(
   };
 }
 
-function nextStatus(
+export function nextStatus(
   before: LocalAgentStatus | undefined,
   type: string,
   event: Record<string, unknown>,
@@ -61,7 +61,7 @@ function nextStatus(
   }
 }
 
-function nextModes(
+export function nextModes(
   before: LocalAgentModes | undefined,
   type: string,
   event: Record<string, unknown>,

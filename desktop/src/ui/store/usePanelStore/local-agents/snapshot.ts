@@ -1,6 +1,6 @@
 import { isPlainObject } from '../../../../shared/values';
 import type { LocalAgentEventEntry, LocalAgentSession, LocalAgentSnapshot, LocalAgentStatus } from '../types';
-import { EVENT_LIMIT } from './live';
+import { EVENT_LIMIT, nextModes, nextStatus } from './live';
 import { foldPermission, parseSessionModes, trimmed } from './parse';
 
 const STATUSES: readonly string[] = [
@@ -22,18 +22,17 @@ export function mergeLocalAgentEvents(
   current: LocalAgentEventEntry[],
   idsAtRequestStart: readonly string[],
 ): LocalAgentEventEntry[] {
-  const replaced = new Set([...idsAtRequestStart, ...snapshot.map(({ id }) => id)]);
-  const keys = new Set(snapshot.map(localAgentEventKey));
-  const arrived = current.filter((entry) => !replaced.has(entry.id) && !keys.has(localAgentEventKey(entry)));
-  const earlier = current.slice(
-    0,
-    Math.max(
-      current.findIndex(({ id }) => id === snapshot[0]?.id),
-      0,
-    ),
-  );
-  const since = [...snapshot, ...arrived].sort((a, b) => a.timestamp - b.timestamp);
-  return [...earlier, ...since].slice(-EVENT_LIMIT);
+  const snapshotIds = new Set(snapshot.map(({ id }) => id));
+  const currentIds = new Set(current.map(({ id }) => id));
+  const overlap = current.findIndex(({ id }) => snapshotIds.has(id));
+  const earlier = overlap > 0 ? current.slice(0, overlap) : [];
+
+  // An event may have another id in its history. One that was told under its own id doesn't stand for another: agents
+  // send the same word again and again.
+  const retold = new Set(snapshot.filter(({ id }) => !currentIds.has(id)).map(localAgentEventKey));
+  const replaced = new Set([...idsAtRequestStart, ...snapshotIds]);
+  const arrived = current.filter((entry) => !replaced.has(entry.id) && !retold.has(localAgentEventKey(entry)));
+  return [...earlier, ...[...snapshot, ...arrived].sort((a, b) => a.timestamp - b.timestamp)].slice(-EVENT_LIMIT);
 }
 
 /** One session after a snapshot of its history. Its entries lie a millisecond apart, just before it was asked for. */
@@ -59,6 +58,8 @@ export function foldSnapshot(
     });
   const events = mergeLocalAgentEvents(entries, held?.events ?? [], snapshot.existingEventIdsAtRequestStart ?? []);
   const status = STATUSES.includes(snapshot.status ?? '') ? (snapshot.status as LocalAgentStatus) : held?.status;
+  // Came while the snapshot was on its way, so it is newer than what that says.
+  const since = events.filter(({ timestamp }) => timestamp >= base);
   return {
     threadSessionId,
     localSessionId,
@@ -66,9 +67,12 @@ export function foldSnapshot(
     workspace: snapshot.workspace || held?.workspace,
     cwd: snapshot.cwd || held?.cwd,
     agent: snapshot.agent || held?.agent,
-    status: status ?? 'running',
+    status: since.reduce((before, { type, event }) => nextStatus(before, type, event), status ?? 'running'),
     muted: snapshot.muted ?? held?.muted ?? false,
-    modes: parseSessionModes(snapshot.modes) ?? held?.modes,
+    modes: since.reduce(
+      (before, { type, event }) => nextModes(before, type, event),
+      parseSessionModes(snapshot.modes) ?? held?.modes,
+    ),
     createdAt: held?.createdAt ?? now,
     updatedAt: now,
     events,
