@@ -341,7 +341,8 @@ describe('history', () => {
     receive(message('a', answer('m4', 'fo', 4)));
     receive(history('a', [answer('m3', 'three', 3), answer('m4', 'four', 4)]));
     expect(texts()).toEqual(['three', 'four']);
-    receive(history('a', [answer('m1', 'one', 1)], { source: 'pagination' }));
+    const older = history('a', [answer('m1', 'one', 1)], { source: 'pagination' });
+    receive(older, older);
     expect(texts()).toEqual(['one', 'three', 'four']);
     receive(history('a', []));
     expect(texts()).toEqual([]);
@@ -406,6 +407,19 @@ describe('the right panel', () => {
     expect(read).toEqual(['notes.md', 'notes.md', 'notes.md']);
     await vi.waitFor(() => expect(usePanelStore.getState().fileTabContent.f?.content).toBe('x'));
     undo();
+  });
+
+  test('has the tabs of the open session, whatever an agent has made of them', () => {
+    const tabs = [{ id: 'n', label: 'Notes', type: 'markdown' as const }];
+    const odd = [null, { label: 'Nameless' }, { id: 1, label: {}, type: 'tasks', items: [3, { subject: ['x'] }] }];
+    receive(created('a'), created('b'), { type: 'panel.update', payload: { sessionId: 'a', tabs } });
+    receive({ type: 'panel.update', payload: { sessionId: 'b', tabs: odd as never } });
+    expect(usePanelStore.getState().jsonTabs).toEqual(tabs);
+    app().setActiveSessionId('b');
+    const task = { id: '0', subject: '', status: '', activeForm: '', depth: 0 };
+    expect(usePanelStore.getState().jsonTabs).toEqual([{ id: '1', label: '1', type: 'tasks', items: [task] }]);
+    app().setActiveSessionId('a');
+    expect(usePanelStore.getState().jsonTabs).toEqual(tabs);
   });
 
   test('tells of an error once a minute, and the page of none that its session shows', () => {

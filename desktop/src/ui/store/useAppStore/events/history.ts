@@ -18,7 +18,7 @@ export const historyEvents: EventHandlers = {
     if (!held) return;
     const isOlder = source === 'pagination';
     updateSession(store, sessionId, (record) => {
-      const joined = isOlder ? [...page.messages, ...record.messages] : withNewestPage(record, page);
+      const joined = isOlder ? withOlderPage(record, page.messages) : withNewestPage(record, page);
       const messages = sortByEventSeq(
         collapseDuplicateInterrupts(addInterruptPlaceholders(joined, record.permissionRequests)),
       );
@@ -58,6 +58,12 @@ export const historyEvents: EventHandlers = {
   'session.clear_messages': (store, { sessionId }) =>
     updateSession(store, sessionId, (record) => ({ ...record, messages: [], toolData: {}, toolEventIds: {} })),
 };
+
+/** The same page may come twice: once for a newest page that was read anew meanwhile. */
+function withOlderPage({ messages }: SessionState, page: SessionMessage[]): SessionMessage[] {
+  const held = new Set(messages.map(({ uuid }) => uuid));
+  return [...page.filter(({ uuid }) => !uuid || !held.has(uuid)), ...messages];
+}
 
 /** Only a thread that was cleared elsewhere comes as an empty page over a shown transcript. */
 function withNewestPage(
