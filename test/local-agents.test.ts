@@ -18,9 +18,12 @@ const open = async () => {
   await signIn(page, service, email);
 };
 const card = () => conversationPage(page).textOf('article[aria-label="helper"]');
+const followUp = 'input[aria-label="Send local agent follow-up"]';
 const tellLocalAgent = async (text: string) => {
-  await page.locator('input[aria-label="Send local agent follow-up"]').fill(text);
+  await page.locator(followUp).fill(text);
   await page.keyboard.press('Enter');
+  // Empty and ready for the next line.
+  await page.waitForSelector(`${followUp}:placeholder-shown:focus`);
 };
 
 beforeAll(async () => {

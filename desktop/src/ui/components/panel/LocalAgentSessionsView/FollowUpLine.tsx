@@ -22,7 +22,8 @@ export function FollowUpLine({ session, className }: { session: LocalAgentSessio
 
   // A field that is disabled loses the focus.
   useEffect(() => {
-    if (!isSending && hadFocus.current && document.activeElement === document.body) field.current?.focus();
+    if (isSending) return;
+    if (hadFocus.current && document.activeElement === document.body) field.current?.focus();
     hadFocus.current = false;
   }, [isSending]);
 

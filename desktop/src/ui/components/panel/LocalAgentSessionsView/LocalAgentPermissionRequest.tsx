@@ -41,7 +41,8 @@ export function LocalAgentPermissionRequest({ session, permission }: LocalAgentP
             variant={index === 0 && option.isAllow ? 'default' : 'secondary'}
             size="sm"
             disabled={isBusy}
-            onClick={() => answer(option.id)}
+            // After the first click of a double one the next request may stand in this place.
+            onClick={({ detail }) => detail < 2 && answer(option.id)}
             className="max-w-full"
           >
             {isBusy && chosenId === option.id && <Spinner size={12} />}

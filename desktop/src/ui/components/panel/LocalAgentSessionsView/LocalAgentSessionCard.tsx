@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronRight, CircleStop, Maximize2, Minimize2, X } from 'lucide-react';
-import { memo, type ReactNode, useEffect, useMemo, useState } from 'react';
+import { type MouseEventHandler, memo, type ReactNode, useEffect, useMemo, useState } from 'react';
 import type { LocalAgentSession } from '../../../store/usePanelStore/types';
 import { buildLocalAgentTranscript } from '../../conversation/tools/local-agent';
 import { Button } from '../../shared/Button';
@@ -111,7 +111,12 @@ function EndButton({ session }: { session: LocalAgentSession }) {
     );
   }
   return (
-    <IconButton label="Close session" disabled={isBusy} onClick={() => close(() => closeLocalAgentSession(session))}>
+    <IconButton
+      label="Close session"
+      disabled={isBusy}
+      // The second click of a double one was meant for the turn, which has ended meanwhile.
+      onClick={({ detail }) => detail < 2 && close(() => closeLocalAgentSession(session))}
+    >
       {isClosing ? <Spinner size={13} /> : <X size={14} />}
     </IconButton>
   );
@@ -120,7 +125,7 @@ function EndButton({ session }: { session: LocalAgentSession }) {
 interface IconButtonProps {
   label: string;
   children: ReactNode;
-  onClick: () => void;
+  onClick: MouseEventHandler;
   isExpanded?: boolean;
   disabled?: boolean;
   className?: string;
