@@ -1,3 +1,4 @@
+import { Pencil } from 'lucide-react';
 import type { PanelTab } from '../../../shared/types';
 import { useAppStore } from '../../store/useAppStore';
 import { type AdHocFileTab, type PanelFileContent, usePanelStore } from '../../store/usePanelStore';
@@ -36,7 +37,8 @@ export function FileTabView({ tab }: { tab: PanelTab }) {
       </div>
       {canEdit && !edit && (
         <footer className="flex-none border-t border-line px-1.5 py-1">
-          <Button variant="ghost" size="sm" className="px-2" disabled={isBeginning} onClick={beginEdit}>
+          <Button variant="ghost" size="sm" className="px-1.5" disabled={isBeginning} onClick={beginEdit}>
+            <Pencil size={13} aria-hidden="true" />
             Edit
           </Button>
         </footer>

@@ -1,4 +1,4 @@
-import { memo, type ReactNode, useMemo } from 'react';
+import { memo, type ReactNode, useEffect, useMemo, useState } from 'react';
 import Markdown from 'react-markdown';
 import { reportHandled } from '../../../shared/report-handled';
 import { mergeClassNames } from '../shared/mergeClassNames';
@@ -18,22 +18,38 @@ export interface MarkdownContentProps {
   flatCode?: boolean;
   /** For dark grounds. */
   inverted?: boolean;
+  /** For texts of any length: drawn from the top on, in steps between which the page answers. */
+  gradual?: boolean;
 }
 
 /** Text from agents and documents, drawn as what its Markdown means. */
 export const MarkdownContent = memo(function MarkdownContent(props: MarkdownContentProps) {
-  const { text, compact = false, flatCode = false, inverted = false } = props;
+  const { text, compact = false, flatCode = false, inverted = false, gradual = false } = props;
   const source = String(text ?? '');
   const blocks = useMemo(() => splitBlocks(source), [source]);
+  const drawnCount = useStepwise(blocks.length, gradual);
   if (!source) return null;
   return (
     <div className={mergeClassNames('markdown', { compact, inverted, 'flat-code': flatCode })}>
-      {blocks.map((block, index) => (
+      {blocks.slice(0, drawnCount).map((block, index) => (
         <Block key={index} {...block} />
       ))}
     </div>
   );
 });
+
+const BLOCKS_A_STEP = 40;
+
+/** How many blocks are drawn: all at once, or more whenever the page has nothing else to do. */
+function useStepwise(total: number, isGradual: boolean): number {
+  const [drawn, setDrawn] = useState(BLOCKS_A_STEP);
+  useEffect(() => {
+    if (!isGradual || drawn >= total) return;
+    const step = requestIdleCallback(() => setDrawn(drawn + BLOCKS_A_STEP));
+    return () => cancelIdleCallback(step);
+  }, [isGradual, drawn, total]);
+  return isGradual ? drawn : total;
+}
 
 /** One line of words in which nothing could mean more than itself. */
 const PLAIN = /^(?!\d+[.)])[\p{L}\d][^\n\\`*_~<[\]&|@]*$/u;

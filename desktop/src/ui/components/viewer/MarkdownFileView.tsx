@@ -10,7 +10,7 @@ export const MarkdownFileView = ({ tab, compact }: { tab: AdHocFileTab; compact?
     className="size-full overflow-y-auto overscroll-contain p-4 -outline-offset-2"
   >
     <div className="mx-auto max-w-[48rem]">
-      <MarkdownContent text={tab.content} compact={compact} />
+      <MarkdownContent text={tab.content} compact={compact} gradual />
     </div>
   </section>
 );

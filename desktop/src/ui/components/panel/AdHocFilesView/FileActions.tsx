@@ -1,4 +1,5 @@
-import { Copy, Download, type LucideIcon, Pencil, SquareArrowOutUpRight } from 'lucide-react';
+import { Check, Copy, Download, type LucideIcon, Pencil, SquareArrowOutUpRight } from 'lucide-react';
+import { useEffect, useState } from 'react';
 import { reportHandled } from '../../../../shared/report-handled';
 import { hasDesktopBridge } from '../../../services/desktop-bridge';
 import { type AdHocFileTab, usePanelStore } from '../../../store/usePanelStore';
@@ -17,7 +18,7 @@ interface ActionProps {
 const Action = ({ icon: Icon, label, hint, disabled, onClick }: ActionProps) => (
   <Tooltip text={hint}>
     <span>
-      <Button variant="ghost" size="sm" className="px-2" disabled={disabled} onClick={onClick}>
+      <Button variant="ghost" size="sm" className="px-1.5" disabled={disabled} onClick={onClick}>
         <Icon size={13} aria-hidden="true" />
         {label}
       </Button>
@@ -35,16 +36,23 @@ export function FileActions({ tab, onEdit, isBeginningEdit }: FileActionsProps) 
   const { copyActiveAdHocTab, downloadActiveAdHocTab, openExternal } = usePanelStore.getState();
   const hasContent = tab.content !== undefined;
   const target = tab.type === 'url' ? tab.path : hasDesktopBridge() ? tab.absolutePath : undefined;
+  const [isCopied, setCopied] = useState(false);
+  useEffect(() => {
+    if (!isCopied) return;
+    const timer = setTimeout(() => setCopied(false), 1500);
+    return () => clearTimeout(timer);
+  }, [isCopied]);
   const copy = () =>
-    copyActiveAdHocTab().catch((error) =>
-      reportHandled(error, 'desktop/src/ui/components/panel/AdHocFilesView/FileActions:1'),
+    copyActiveAdHocTab().then(
+      () => setCopied(true),
+      (error: unknown) => reportHandled(error, 'desktop/src/ui/components/panel/AdHocFilesView/FileActions:1'),
     );
   return (
     <footer className="flex flex-none gap-0.5 overflow-x-auto border-t border-line px-1.5 py-1 [scrollbar-width:none]">
       {onEdit && <Action icon={Pencil} label="Edit" hint="Edit file" disabled={isBeginningEdit} onClick={onEdit} />}
       <Action
-        icon={Copy}
-        label="Copy"
+        icon={isCopied ? Check : Copy}
+        label={isCopied ? 'Copied' : 'Copy'}
         hint="Copy to clipboard"
         disabled={!hasContent || tab.encoding !== 'utf8'}
         onClick={copy}

@@ -101,7 +101,7 @@ function columnWidths(rows: SheetRows): number[] {
   rows.forEach((row) => {
     if (row && row.length > widths.length) widths.push(...Array(row.length - widths.length).fill(48));
     row?.forEach((text, index) => {
-      widths[index] = Math.max(widths[index]!, Math.min(200, text.length * 7 + 20));
+      widths[index] = Math.max(widths[index]!, Math.min(200, text.length * 7 + 24));
     });
   });
   return widths;
