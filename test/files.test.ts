@@ -219,7 +219,9 @@ test('an edit outlives what the agent writes meanwhile, and a save that fails', 
   await press(page, 'Edit');
   await page.waitForFunction((at) => document.activeElement === document.querySelector(`${at} textarea`), {}, PANEL);
   await page.keyboard.type('First words');
-  await press(page, 'Save');
+  await page.keyboard.down('Control');
+  await page.keyboard.press('s');
+  await page.keyboard.up('Control');
   await expect.poll(panel).toContain('1First words');
 });
 

@@ -1,13 +1,9 @@
 import type { PanelTab } from '../../../shared/types';
+import { ScrollRegion } from '../shared/ScrollRegion';
 import { MarkdownContent } from '../viewer/MarkdownContent';
 
 export const MarkdownTabView = ({ tab }: { tab: PanelTab }) => (
-  <section
-    aria-label={tab.label}
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: a scrolling area must be reachable by keyboard.
-    tabIndex={0}
-    className="min-h-0 flex-1 overflow-y-auto p-4 outline-offset-[-2px]"
-  >
+  <ScrollRegion label={tab.label} className="min-h-0 flex-1 p-4">
     <MarkdownContent text={tab.content} />
-  </section>
+  </ScrollRegion>
 );

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { Button } from '../shared/Button';
 import { Spinner } from '../shared/Spinner';
 
@@ -21,6 +21,12 @@ export function CodeEditor({ title, edit }: { title: string; edit: TextEdit }) {
     field.current?.setSelectionRange(0, 0);
     field.current?.focus();
   }, []);
+  const canSave = !saving && text !== from;
+  const saveByKey = (event: KeyboardEvent) => {
+    if (event.key.toLowerCase() !== 's' || !(event.ctrlKey || event.metaKey)) return;
+    event.preventDefault();
+    if (canSave) save(text);
+  };
   // The field knows only one kind of line break; the file keeps its own.
   const usesCarriageReturns = from.includes('\r\n');
   return (
@@ -30,6 +36,7 @@ export function CodeEditor({ title, edit }: { title: string; edit: TextEdit }) {
         aria-label={`Text of ${title}`}
         value={text}
         onChange={({ target }) => change(usesCarriageReturns ? target.value.replaceAll('\n', '\r\n') : target.value)}
+        onKeyDown={saveByKey}
         disabled={saving}
         spellCheck={false}
         autoCapitalize="off"
@@ -37,7 +44,7 @@ export function CodeEditor({ title, edit }: { title: string; edit: TextEdit }) {
         className="min-h-0 flex-1 resize-none bg-raised px-3 py-2 font-mono text-sm/[18px] text-ink-800 outline-none [tab-size:4] disabled:opacity-60"
       />
       <div className="flex flex-none items-center gap-2 border-t border-line px-3 py-2">
-        <Button size="sm" disabled={saving || text === from} onClick={() => save(text)}>
+        <Button size="sm" disabled={!canSave} onClick={() => save(text)}>
           {saving && <Spinner size={12} />}
           {saving ? 'Saving...' : 'Save'}
         </Button>

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import type { AdHocFileTab } from '../../store/usePanelStore';
+import { ScrollRegion } from '../shared/ScrollRegion';
 import { useDataUrl } from './file-data';
 import { ViewerNotice } from './ViewerNotice';
 import { ToolbarButton, ViewerToolbar, ZoomButtons } from './ViewerToolbar';
@@ -31,13 +32,7 @@ export function ImageViewer({ tab }: { tab: AdHocFileTab }) {
           Reset
         </ToolbarButton>
       </ViewerToolbar>
-      <section
-        ref={view}
-        aria-label={title}
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reachable with the keyboard
-        tabIndex={0}
-        className="min-h-0 flex-1 overflow-auto overscroll-contain -outline-offset-2"
-      >
+      <ScrollRegion ref={view} label={title} className="min-h-0 flex-1">
         <div className="flex items-center justify-center" style={{ width: `${room * 100}%`, height: `${room * 100}%` }}>
           <img
             src={source}
@@ -47,7 +42,7 @@ export function ImageViewer({ tab }: { tab: AdHocFileTab }) {
             style={{ maxWidth: limit, maxHeight: limit, scale: zoom }}
           />
         </div>
-      </section>
+      </ScrollRegion>
     </div>
   );
 }

@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { ScrollRegion } from '../shared/ScrollRegion';
 import { TextLines } from '../shared/TextLines';
 
 interface NumberedTextProps {
@@ -14,12 +15,7 @@ export function NumberedText({ text, label, language }: NumberedTextProps) {
   const { rows, numbers, columns } = useMemo(() => layOut(text ? text.split(/\r?\n/) : []), [text]);
   const gutter = Math.max(String(numbers.length).length * 0.6 + 0.5, 2);
   return (
-    <section
-      aria-label={label}
-      // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reachable with the keyboard
-      tabIndex={0}
-      className="flex size-full overflow-auto overscroll-contain bg-ground font-mono text-sm/[18px] -outline-offset-2"
-    >
+    <ScrollRegion label={label} className="flex size-full bg-ground font-mono text-sm/[18px]">
       <div
         aria-hidden="true"
         className="sticky left-0 z-1 h-max min-h-full flex-none bg-ground py-2 pr-3 pl-2 text-right whitespace-pre text-ink-400 select-none"
@@ -32,7 +28,7 @@ export function NumberedText({ text, label, language }: NumberedTextProps) {
           <TextLines lines={rows} />
         </code>
       </pre>
-    </section>
+    </ScrollRegion>
   );
 }
 

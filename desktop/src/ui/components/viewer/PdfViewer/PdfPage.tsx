@@ -1,6 +1,7 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { useEffect, useRef, useState } from 'react';
 import { reportHandled } from '../../../../shared/report-handled';
+import { ScrollRegion } from '../../shared/ScrollRegion';
 import { Spinner } from '../../shared/Spinner';
 
 interface PdfPageProps {
@@ -39,16 +40,10 @@ export function PdfPage({ document: pdf, page, scale, title }: PdfPageProps) {
   }, [page]);
 
   return (
-    <section
-      ref={view}
-      aria-label={`${title}, page ${page}`}
-      // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reachable with the keyboard
-      tabIndex={0}
-      className="relative min-h-0 flex-1 overflow-auto overscroll-contain bg-surface-secondary -outline-offset-2"
-    >
+    <ScrollRegion ref={view} label={`${title}, page ${page}`} className="relative min-h-0 flex-1 bg-surface-secondary">
       {!pdf && <Spinner size={18} className="absolute inset-0 m-auto text-ink-500" />}
       <div ref={place} className="mx-auto w-max" style={{ padding: MARGIN }} />
-    </section>
+    </ScrollRegion>
   );
 }
 

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { mergeClassNames } from '../../shared/mergeClassNames';
+import { ScrollRegion } from '../../shared/ScrollRegion';
 import type { SheetRows } from './workbook';
 
 const ROW_HEIGHT = 26;
@@ -45,14 +46,7 @@ export function SheetTable({ name, rows }: { name: string; rows: SheetRows }) {
   );
   const numberLook = 'sticky left-0 bg-surface-secondary text-right pr-2 font-normal text-ink-500 tabular-nums';
   return (
-    <section
-      ref={view}
-      aria-label={name}
-      // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reachable with the keyboard
-      tabIndex={0}
-      onScroll={follow}
-      className="min-h-0 flex-1 overflow-auto overscroll-contain -outline-offset-2"
-    >
+    <ScrollRegion ref={view} label={name} onScroll={follow} className="min-h-0 flex-1">
       <table
         aria-rowcount={rows.length}
         className="table-fixed border-separate border-spacing-0 text-left text-sm text-ink-800"
@@ -91,7 +85,7 @@ export function SheetTable({ name, rows }: { name: string; rows: SheetRows }) {
           <tr style={{ height: (rows.length - endRow) * ROW_HEIGHT }} />
         </tbody>
       </table>
-    </section>
+    </ScrollRegion>
   );
 }
 
