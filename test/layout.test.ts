@@ -161,6 +161,13 @@ test('the sidebar folds, widens, filters and deletes, by pointer and by keyboard
   await handle.press('ArrowLeft');
   await expect.poll(width).toBe('384');
 
+  // The hint of the button above it covers this one, and takes no click from it.
+  await page.focus('::-p-aria([name="Collapse sidebar"])');
+  await page.waitForSelector('[role="tooltip"]');
+  await press('Messages');
+  await page.waitForSelector('nav [aria-label="Messages"][aria-current]');
+  await press('Projects');
+
   await press('Projects');
   await page.waitForSelector('ul[aria-label="Sessions"]', { hidden: true });
   await press('Projects');
