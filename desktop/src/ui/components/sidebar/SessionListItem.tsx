@@ -70,7 +70,11 @@ const MAX_PREVIEW = 200;
 
 function previewOf({ unavailable, unavailableMessage, lastPrompt, cwd, isDefaultThread }: SessionState): string {
   if (unavailable) return unavailableMessage || 'Conversation unavailable.';
-  return lastPrompt?.trim().slice(0, MAX_PREVIEW) || shortPathLabel(cwd) || (isDefaultThread ? 'Main thread' : 'No message preview yet.');
+  return (
+    lastPrompt?.trim().slice(0, MAX_PREVIEW) ||
+    shortPathLabel(cwd) ||
+    (isDefaultThread ? 'Main thread' : 'No message preview yet.')
+  );
 }
 
 function RemoveItem({ session, onDelete }: { session: SessionState; onDelete: () => void }) {
