@@ -138,7 +138,7 @@ export function useApprovalsWiring(): void {
 
   useEffect(() => {
     if (userId === null) return;
-    const { reload, load, add, remove } = useApprovalsStore.getState();
+    const { reload, load, add, remove, reset } = useApprovalsStore.getState();
     const bridge = desktopBridge();
     reload();
     window.addEventListener('focus', load);
@@ -152,6 +152,8 @@ export function useApprovalsWiring(): void {
     return () => {
       window.removeEventListener('focus', load);
       for (const unsubscribe of undo) unsubscribe?.();
+      // Also when the sign-in has expired: what is asked may have changed by the next one.
+      reset();
     };
   }, [userId]);
 }

@@ -1,10 +1,12 @@
 /** Requests that wait for the user outside the conversation. */
+import { agentsOf } from '../../state/agents';
 import { approvalsOf } from '../../state/approvals';
 import type { Step } from '..';
 
 export const steps: Record<string, Step> = {
   /** An agent program on one of the user's computers asks to act as this agent. */
   connect: ({ service, thread }) => {
+    const agent = agentsOf(service).find(thread.userId, thread.agentSlug);
     approvalsOf(service).request(thread.userId, {
       kind: 'local_agent_connection',
       description: 'Terminal helper wants to connect to your agent.',
@@ -12,7 +14,9 @@ export const steps: Record<string, Step> = {
         connection_kind: 'existing',
         runtime_label: 'Terminal helper',
         agent_slug: thread.agentSlug,
-        agent_avatar_url: `/api/agents/${thread.agentSlug}/avatar`,
+        agent_name: agent?.name,
+        agent_description: agent?.description,
+        agent_avatar_url: agent?.avatar_url,
         machine_name: 'Study',
         project_path: '~/Projects/garden',
       },

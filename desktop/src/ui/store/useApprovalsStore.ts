@@ -39,6 +39,7 @@ interface ApprovalsActions {
   close: () => void;
   select: (requestId: string | null) => void;
   decide: (request: PendingSystemRequest, allow: boolean) => Promise<void>;
+  reset: () => void;
 }
 
 const initialData: ApprovalsData = {
@@ -57,12 +58,6 @@ export const useApprovalsStore = create<ApprovalsData & ApprovalsActions>()((set
   const loads = newestWins();
   const decisions = newestWins();
   let changes = 0;
-
-  registerUserReset(() => {
-    loads.cancel();
-    decisions.cancel();
-    set(initialData);
-  });
 
   /** Who reads the only request goes on reading it when others join it. */
   function show(requests: PendingSystemRequest[]): void {
@@ -147,8 +142,16 @@ export const useApprovalsStore = create<ApprovalsData & ApprovalsActions>()((set
         void get().load();
       }
     },
+
+    reset: () => {
+      loads.cancel();
+      decisions.cancel();
+      set(initialData);
+    },
   };
 });
+
+registerUserReset(() => useApprovalsStore.getState().reset());
 
 const sendDecision = (requestId: string, allow: boolean): Promise<unknown> =>
   apiJson(
