@@ -3,6 +3,7 @@ import type { PendingSystemRequest } from '../../../shared/types';
 import { approvalRequestTitle } from '../../lib/system-requests';
 import { Button } from '../shared/Button';
 import { Dialog } from '../shared/Dialog';
+import { EmptyState } from '../shared/EmptyState';
 import { LocalAgentApprovalDialog } from './LocalAgentApprovalDialog';
 import { RequestIcon } from './RequestIcon';
 import { useFirstFocus } from './useFirstFocus';
@@ -115,15 +116,10 @@ function NothingToDecide({ loading, selectedId, onRetry }: ApprovalCenterProps) 
             "This request is no longer pending or isn't available for this Kavu account. You can check its status in your browser.",
           ]
         : ['You are all caught up', 'System notifications and pending approvals will appear here.'];
-  return (
-    <div role="status" className="flex flex-col items-center gap-1 px-6 py-8 text-center text-balance">
-      <p className="text-lg font-semibold text-ink-900">{title}</p>
-      <p className="text-ink-500">{text}</p>
-      {!loading && onRetry && (
-        <Button variant="secondary" onClick={onRetry} className="mt-3">
-          Try again
-        </Button>
-      )}
-    </div>
+  const retry = !loading && onRetry && (
+    <Button variant="secondary" onClick={onRetry}>
+      Try again
+    </Button>
   );
+  return <EmptyState title={title} text={text} action={retry} />;
 }

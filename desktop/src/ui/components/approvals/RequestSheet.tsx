@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type ReactNode, useId } from 'react';
 import { MessageBox } from '../shared/MessageBox';
+import { ScrollRegion } from '../shared/ScrollRegion';
 import { useStrayClickGuard } from '../shared/useStrayClickGuard';
 
 interface RequestSheetProps {
@@ -28,13 +29,12 @@ export function RequestSheet({ title, children, note, error, footer }: RequestSh
       onKeyDown={dropHeldKey}
       className="flex min-h-0 flex-col gap-4"
     >
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls from the keyboard. */}
-      <div tabIndex={0} className="fade-rest -mx-5 flex min-h-0 flex-col gap-3 overflow-y-auto px-5 -outline-offset-2">
+      <ScrollRegion label="Request" className="fade-rest -mx-5 flex min-h-0 flex-col gap-3 px-5">
         <h3 id={titleId} className="pr-8 text-lg font-semibold wrap-anywhere text-ink-900">
           {title}
         </h3>
         {children}
-      </div>
+      </ScrollRegion>
       <p className="text-ink-500">{note}</p>
       {error && <MessageBox tone="error">{error}</MessageBox>}
       {footer}
