@@ -63,6 +63,7 @@ async function disturb(number: number): Promise<{ id: string; written: string[] 
     () => send(id, write()),
     () => client.send({ type: 'session.stop', payload: { sessionId: id } }),
     () => client.open(id),
+    () => client.send({ type: 'session.subscribe-thread', payload: { threadId: id, agentSlug: 'main' } }),
     () => answer(id),
     () => threadOf(id) && control.prompt(userId, id, `From elsewhere ${WORK[random(WORK.length)]}`),
     () => control.cutStreams(id),
