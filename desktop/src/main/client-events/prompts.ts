@@ -60,7 +60,7 @@ export const sessionContinue: ClientEventHandler<'session.continue'> = async (st
     // Files alone say nothing of what the session is about.
     const title = sessionTitle(prompt) || session.title;
     // What cannot be written down must fail before the session counts as at work.
-    store.updateSession(sessionId, { lastPrompt: prompt, title });
+    store.updateSession(sessionId, { lastPrompt: prompt, title }, { mustBeKept: true });
     const send = preparePrompt(store, session, payload);
     store.updateSession(sessionId, { status: 'running' });
     const { cwd, agentSlug } = session;

@@ -134,6 +134,21 @@ test('a session that the service names again keeps its live object, its question
   expect(store.getPanelTabs('s')).toEqual({ __default__: [] });
 });
 
+test('on a full disk a session goes on, and its row follows when there is room', () => {
+  store.createSessionFromServer({ id: 's', title: 'S', status: 'running' });
+  const statements = Object.getPrototypeOf(new Database(':memory:').prepare('SELECT 1')) as Database.Statement;
+  const write = vi.spyOn(statements, 'run').mockImplementation(() => {
+    throw Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' });
+  });
+  store.updateSession('s', { status: 'idle' });
+  expect(() => store.updateSession('s', { lastPrompt: 'Only here' }, { mustBeKept: true })).toThrow('full');
+  expect(store.getStoredSession('s')?.status).toBe('idle');
+  write.mockRestore();
+  store.updateSession('s', { title: 'T' });
+  reopen();
+  expect(store.getStoredSession('s')).toMatchObject({ status: 'idle', title: 'T' });
+});
+
 test('a session is known by what was last asked in it, on any device', () => {
   store.createSessionFromServer({ id: 's', title: 'S' });
   store.recordMessages('s', [prompt('p1'), prompt('p2', '[Slack]\nWhere is the key?'), answer('a', 'Here.')]);

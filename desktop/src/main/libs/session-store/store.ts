@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Statement } from 'better-sqlite3';
 import { extractChannelDisplayText } from '../../../shared/format';
+import { reportHandled } from '../../../shared/report-handled';
 import type { PanelTab, PanelTabsByClient, SessionMessage, SessionStatus, StoredSession } from '../../../shared/types';
 import { normalizePermissionMode } from '../permission-mode';
 import { openDatabase, type UserDatabase } from '../user-database';
@@ -45,6 +46,8 @@ export class SessionStore {
   readonly #live = new Map<string, LiveSession>();
   /** In memory only: the service tells it anew after each start. */
   readonly #defaultThreads = new Set<string>();
+  /** What a full disk has kept out of the rows. */
+  readonly #owed = new Map<string, SessionUpdates>();
   #moment = 0;
   readonly #statements = new Map<string, Statement<unknown[]>>();
 
@@ -151,12 +154,13 @@ export class SessionStore {
   /**
    * Writes fields to the live session and its row; one given as undefined is cleared. Moves the session to the top
    * of the list unless told otherwise. `asOf` is the moment at which the status was so, now without it. Gives nothing,
-   * and writes nothing, for a session that is not here.
+   * and writes nothing, for a session that is not here. Where the disk has no room the live session goes on, and its
+   * row follows with the next change; only an update that must be kept fails then.
    */
   updateSession(
     id: string,
     updates: SessionUpdates,
-    options: { touchUpdatedAt?: boolean; asOf?: number } = {},
+    options: { touchUpdatedAt?: boolean; asOf?: number; mustBeKept?: boolean } = {},
   ): LiveSession | undefined {
     const session = this.#live.get(id);
     if (!session) return undefined;
@@ -172,18 +176,27 @@ export class SessionStore {
     Object.assign(session, changes);
     if ('status' in changes) session.statusAsOf = options.asOf ?? this.nextMoment();
     if ('isDefaultThread' in changes) this.setDefaultThread(id, changes.isDefaultThread === true);
-    const fields = fieldNames.filter((field) => field in changes);
-    if (fields.length === 0) return session;
-    if (!fields.includes('updatedAt') && options.touchUpdatedAt !== false) {
-      changes.updatedAt = Date.now();
-      fields.push('updatedAt');
+    if (!fieldNames.some((field) => field in changes)) return session;
+    if (options.touchUpdatedAt !== false) changes.updatedAt ??= Date.now();
+    const owed = { ...this.#owed.get(id), ...changes };
+    try {
+      this.#updateRow(id, owed);
+      this.#owed.delete(id);
+    } catch (error) {
+      if (options.mustBeKept || (error as { code?: string }).code !== 'SQLITE_FULL') throw error;
+      reportHandled(error, 'desktop/src/main/libs/session-store/store:1');
+      this.#owed.set(id, owed);
     }
+    return session;
+  }
+
+  #updateRow(id: string, changes: SessionUpdates): void {
+    const fields = fieldNames.filter((field) => field in changes);
     this.#messages.flush(id);
     this.#prepare(`UPDATE sessions SET ${fields.map((field) => `${columns[field]} = ?`).join(', ')} WHERE id = ?`).run(
       ...fields.map((field) => changes[field] ?? null),
       id,
     );
-    return session;
   }
 
   setDefaultThread(id: string, isDefault: boolean): void {
@@ -205,6 +218,7 @@ export class SessionStore {
       return this.#prepare('DELETE FROM sessions WHERE id = ?').run(id).changes > 0;
     });
     this.#defaultThreads.delete(id);
+    this.#owed.delete(id);
     return this.#live.delete(id) || removed;
   }
 
@@ -308,11 +322,12 @@ export class SessionStore {
   #stored(row: Row): StoredSession {
     return {
       ...fieldsOf(row),
-      id: row.id,
-      isDefaultThread: this.#defaultThreads.has(row.id),
       a2aCount: Number(row.a2a_count ?? 0),
       createdAt: Number(row.created_at),
       updatedAt: Number(row.updated_at),
+      ...this.#owed.get(row.id),
+      id: row.id,
+      isDefaultThread: this.#defaultThreads.has(row.id),
     };
   }
 
