@@ -4,8 +4,8 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { SessionMessage } from '../desktop/src/shared/types';
-import { type LocalService, startService } from '../service';
-import { type Client, startClient } from '../test/session-pipeline/client';
+import type { LocalService } from '../service';
+import { type Client, startSignedIn } from '../test/session-pipeline/client';
 import { compare, timed } from './measure';
 
 let service: LocalService;
@@ -14,12 +14,7 @@ let userId: string;
 let accessToken: string;
 
 beforeAll(async () => {
-  service = await startService({ quiet: true, pace: 0 });
-  client = await startClient(service.url);
-  const account = service.control.createAccount();
-  ({ userId, accessToken } = account);
-  await client.signIn(account);
-  await client.showPage();
+  ({ service, client, userId, accessToken } = await startSignedIn());
 });
 
 afterAll(async () => {

@@ -7,6 +7,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, vi } from 'vitest';
 import type { ClientEvent, ServerEvent } from '../../desktop/src/shared/types';
+import { startService } from '../../service';
 import type { AccountTokens } from '../../service/control';
 import { setDesk } from './platform';
 
@@ -129,3 +130,13 @@ export async function startClient(serviceUrl: string) {
 }
 
 export type Client = Awaited<ReturnType<typeof startClient>>;
+
+/** A service, and a client that shows its page to a signed-in user. */
+export async function startSignedIn(pace = 0) {
+  const service = await startService({ quiet: true, pace });
+  const client = await startClient(service.url);
+  const account = service.control.createAccount();
+  await client.signIn(account);
+  await client.showPage();
+  return { service, client, ...account };
+}

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type LocalService, startService } from '../../service';
+import type { LocalService } from '../../service';
 import { randomNumbers } from '../../service/random-numbers';
-import { type Client, startClient } from './client';
+import { type Client, startSignedIn } from './client';
 import { ofEvents, ofPage, ofService } from './transcript';
 
 const RUNS = 100;
@@ -11,10 +11,7 @@ let service: LocalService;
 let client: Client;
 
 beforeAll(async () => {
-  service = await startService({ quiet: true, pace: 0 });
-  client = await startClient(service.url);
-  await client.signIn(service.control.createAccount());
-  await client.showPage();
+  ({ service, client } = await startSignedIn());
 });
 
 afterAll(async () => {

@@ -1,9 +1,9 @@
 /** Many sessions at once, with everything that users, other devices and networks do to them, in any order. */
 import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type LocalService, startService } from '../../service';
+import type { LocalService } from '../../service';
 import { randomNumbers } from '../../service/random-numbers';
-import { type Client, startClient } from './client';
+import { type Client, startSignedIn } from './client';
 import { ofPage, ofService } from './transcript';
 
 const SESSIONS = 40;
@@ -16,12 +16,7 @@ let client: Client;
 let userId: string;
 
 beforeAll(async () => {
-  service = await startService({ quiet: true, pace: 0.02 });
-  client = await startClient(service.url);
-  const account = service.control.createAccount();
-  userId = account.userId;
-  await client.signIn(account);
-  await client.showPage();
+  ({ service, client, userId } = await startSignedIn(0.02));
 });
 
 afterAll(async () => {

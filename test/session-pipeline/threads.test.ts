@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type LocalService, startService } from '../../service';
-import { type Client, startClient } from './client';
+import type { LocalService } from '../../service';
+import { type Client, startSignedIn } from './client';
 import { ofEvents, ofPage, ofService } from './transcript';
 
 let service: LocalService;
@@ -8,12 +8,7 @@ let client: Client;
 let userId: string;
 
 beforeAll(async () => {
-  service = await startService({ quiet: true, pace: 0 });
-  client = await startClient(service.url);
-  const account = service.control.createAccount();
-  userId = account.userId;
-  await client.signIn(account);
-  await client.showPage();
+  ({ service, client, userId } = await startSignedIn());
 });
 
 afterAll(async () => {

@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { type LocalService, startService } from '../../service';
-import { type Client, startClient } from './client';
+import type { LocalService } from '../../service';
+import { type Client, startSignedIn } from './client';
 import { ofEvents, ofPage, ofService } from './transcript';
 
 let service: LocalService;
@@ -9,12 +9,7 @@ let userId: string;
 let accessToken: string;
 
 beforeAll(async () => {
-  service = await startService({ quiet: true, pace: 0 });
-  client = await startClient(service.url);
-  const account = service.control.createAccount();
-  ({ userId, accessToken } = account);
-  await client.signIn(account);
-  await client.showPage();
+  ({ service, client, userId, accessToken } = await startSignedIn());
 });
 
 afterEach(() => service.control.clearFailures());

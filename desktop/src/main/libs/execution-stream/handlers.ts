@@ -28,6 +28,19 @@ export interface LocalAgentStreamEvent extends Record<string, unknown> {
   event?: Record<string, unknown>;
 }
 
+/** A prompt as the stream tells of it. */
+export type UserMessageFields = [
+  content: string,
+  eventId: string,
+  queueItemId?: string,
+  senderName?: string,
+  channel?: string,
+  authorRole?: string,
+  resources?: PromptResource[],
+  taskMetadata?: Record<string, unknown>,
+  seq?: number,
+];
+
 /** An event whose callback is missing is read and dropped. */
 export interface ExecutionStreamCallbacks {
   /** The session's own map; the handlers keep it up to date. */
@@ -51,17 +64,7 @@ export interface ExecutionStreamCallbacks {
   onSpawnWorkspace?: (event: SpawnWorkspaceEvent) => void;
   onA2AConversationUpdated?: (conversationId: string, messageId?: string, status?: string) => void;
   onUserMessagePending?: (content: string, queueItemId?: string, resources?: PromptResource[]) => void;
-  onUserMessage?: (
-    content: string,
-    eventId: string,
-    queueItemId?: string,
-    senderName?: string,
-    channel?: string,
-    authorRole?: string,
-    resources?: PromptResource[],
-    taskMetadata?: Record<string, unknown>,
-    seq?: number,
-  ) => void;
+  onUserMessage?: (...message: UserMessageFields) => void;
   onToolCallProgress?: (toolCallId: string, content: string, eventId: string) => void;
   onPanelUpdate?: (tabs: PanelTab[], targetClientId?: string, selectTabId?: string) => void;
   onPanelQuery?: (threadId: string, requestId: string, targetClientId?: string) => void;

@@ -7,6 +7,7 @@ import type {
   SessionStatus,
   SessionStatusReason,
 } from '../../../shared/types';
+import type { UserMessageFields } from '../execution-stream';
 
 /** A request of the service to start the runtime of a workspace on this machine. */
 export interface SpawnWorkspaceEvent {
@@ -45,18 +46,7 @@ export interface ExecutingSessionCallbacks {
   onA2AConversationUpdated?(sessionId: string, conversationId: string, messageId?: string, status?: string): void;
   onUserMessagePending?(sessionId: string, content: string, queueItemId?: string, resources?: PromptResource[]): void;
   onUserMessagePendingCleared?(sessionId: string): void;
-  onUserMessage?(
-    sessionId: string,
-    content: string,
-    eventId: string,
-    queueItemId?: string,
-    senderName?: string,
-    channel?: string,
-    authorRole?: string,
-    resources?: PromptResource[],
-    taskMetadata?: Record<string, unknown>,
-    seq?: number,
-  ): void;
+  onUserMessage?(sessionId: string, ...message: UserMessageFields): void;
   onToolCallProgress?(sessionId: string, toolCallId: string, content: string, eventId: string): void;
   onLocalAgentEvent?(sessionId: string, record: Record<string, unknown>): void;
   onPanelUpdate?(sessionId: string, tabs: PanelTab[], targetClientId?: string, selectTabId?: string): void;
