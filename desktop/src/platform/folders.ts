@@ -1,5 +1,5 @@
 /** Where the application runs from and where it keeps its data. */
-import { existsSync, mkdirSync, readFileSync } from 'node:fs';
+import { accessSync, constants, existsSync, mkdirSync, readFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -41,7 +41,11 @@ let created: string | undefined;
 export function userDataFolder(): string {
   const folder = resolve(process.env.KAVU_USER_DATA || defaultUserDataFolder(process.platform, process.env, homedir()));
   // Credentials and conversations lie below, so nobody else may look in.
-  if (created !== folder) mkdirSync(folder, { recursive: true, mode: 0o700 });
+  if (created !== folder) {
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    // Nothing works without it, least of all the window, which could not say why.
+    accessSync(folder, constants.W_OK);
+  }
   created = folder;
   return folder;
 }
