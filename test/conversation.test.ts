@@ -67,9 +67,14 @@ test('one line is enough to begin, and everything is there again the next day', 
   await shows(talk.transcript).toContain('And the sails?');
 
   await talk.write('Ask the harbour too #wait');
-  await isWorking();
   await page.keyboard.press('Enter');
-  await isWorking(true);
+  await expect.poll(() => control.release(threadId) ?? talk.transcript()).toMatch(/harbour too #wait\n+That is done/);
+  await talk.write('And the weather #wait');
+  await isWorking();
+  // Enter alone stops, but not as the second half of a double press.
+  await expect
+    .poll(() => page.keyboard.press('Enter').then(() => page.$('::-p-aria([name="Stop session"])')))
+    .toBeNull();
 
   await press('Change permission mode: Auto Approval');
   await page.locator('::-p-aria([role="menuitemcheckbox"]) ::-p-text(Ask Permission)').click();
@@ -90,7 +95,7 @@ test('one line is enough to begin, and everything is there again the next day', 
     .poll(() => page.keyboard.press('Home').then(talk.transcript), { timeout: 15_000 })
     .toMatch(/^Prompt 1\n/);
   // A session is called after what was asked last.
-  await open('Ask the harbour too');
+  await open('And the weather');
   await shows(talk.transcript).toBe(before);
   await page.waitForSelector('::-p-aria([name="Change permission mode: Ask Permission"])');
 });

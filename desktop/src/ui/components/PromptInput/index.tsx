@@ -25,6 +25,8 @@ export interface PromptInputProps {
   sendEvent: (event: ClientEvent) => void;
 }
 
+const DOUBLE_PRESS_MS = 500;
+
 /** The composer under the transcript of an open session. */
 export function PromptInput({ sendEvent }: PromptInputProps) {
   const activeSessionId = useAppStore((state) => state.activeSessionId);
@@ -34,6 +36,7 @@ export function PromptInput({ sendEvent }: PromptInputProps) {
   const { isDraggedOver, dropHandlers } = useFileDrop(activeSessionId !== null, add);
   const field = useRef<HTMLTextAreaElement>(null);
   const picker = useRef<HTMLInputElement>(null);
+  const sentAt = useRef(Number.NEGATIVE_INFINITY);
   const focusField = useCallback(() => field.current?.focus(), []);
   const canSend = prompt.trim() !== '' || attachments.some(({ status }) => status === 'uploaded');
 
@@ -47,10 +50,12 @@ export function PromptInput({ sendEvent }: PromptInputProps) {
   const onEnter = (event: KeyboardEvent) => {
     if (!isSubmitEnterKey(event)) return;
     event.preventDefault();
-    // A key held down too long must not stop what it has just begun.
+    // A key held down too long, or pressed twice, must not stop what it has just begun.
     if (event.repeat) return;
-    if (canSend) void send();
-    else if (isRunning) handleStop();
+    if (canSend) {
+      sentAt.current = event.timeStamp;
+      void send();
+    } else if (isRunning && event.timeStamp - sentAt.current > DOUBLE_PRESS_MS) handleStop();
   };
 
   const onKeyDown = (event: KeyboardEvent) => {
