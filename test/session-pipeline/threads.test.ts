@@ -68,6 +68,20 @@ test('panel tabs are shown and kept, and the agent can ask for them', async () =
   expect(tabs).toEqual({ __default__: update?.payload.tabs });
 });
 
+test('a thread that was cleared elsewhere begins anew, and mixes with nothing that was shown', async () => {
+  const id = await client.start('Hello');
+  await client.idle(id);
+  await client.open(id);
+  await client.continue(id, 'And again');
+  await answered(id, 2);
+  await service.control.settled(id);
+  const headers = { Authorization: `Bearer ${service.control.issueTokens(userId).accessToken}` };
+  await fetch(`${service.url}/api/conversations/${id}/clear`, { method: 'POST', headers });
+  await client.continue(id, 'A new beginning');
+  await answered(id, 1);
+  expect(ofPage(client.session(id)?.messages)).toEqual(transcript(id));
+});
+
 test('a permission mode is changed once at a time, here and elsewhere', async () => {
   const id = await client.start('#wait');
   await service.control.streamOpened(id);

@@ -18,6 +18,7 @@ import {
 } from '../backend-client';
 import { createSSEHandlers, dispatchSSEEvent } from '../execution-stream';
 import { clearSessionInterrupts, hydratePendingInterrupt } from '../pending-interrupts';
+import { broadcast } from '../session-hub/broadcast';
 import {
   broadcastPermissionRequestDismissed,
   broadcastStreamMessage,
@@ -193,6 +194,11 @@ async function syncExistingSession(
   };
   if (news.marker_found === false) {
     console.log(`[startup-sync] Marker not found for ${id}`);
+    // Cleared on another device, for instance. What the page shows would mix with the page that is read after this.
+    if (marker && !options.announce) {
+      forgetDelivered(id);
+      broadcast({ type: 'session.clear_messages', payload: { sessionId: id } });
+    }
     const page = news.has_more
       ? news
       : await whileCurrent(store, fetchConversationPage(id, undefined, DESKTOP_INITIAL_PAGE_SIZE, options));
