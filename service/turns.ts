@@ -16,8 +16,10 @@ interface Run {
   stop: AbortController;
   /** Set while a question is open. */
   settle?: (outcome: Feedback | TurnEnding) => void;
-  /** Set while the agent waits to be told to go on. */
+  /** Lets the agent go on that waits to be told so. */
   release?: () => void;
+  /** It was told before it waited. */
+  isReleased?: boolean;
   finished: Promise<void>;
 }
 
@@ -114,7 +116,9 @@ export class Turns {
   }
 
   release(threadId: string): void {
-    this.runs.get(threadId)?.release?.();
+    const run = this.runs.get(threadId);
+    if (run?.release) run.release();
+    else if (run) run.isReleased = true;
   }
 
   settled(threadId: string): Promise<void> {
@@ -167,7 +171,15 @@ export class Turns {
   hold(thread: Thread): Promise<void> {
     return new Promise((resolve) => {
       const run = this.runs.get(thread.id);
-      if (run) run.release = resolve;
+      if (!run) return;
+      if (run.isReleased) resolve();
+      else {
+        run.release = () => {
+          run.release = undefined;
+          resolve();
+        };
+      }
+      run.isReleased = false;
     });
   }
 

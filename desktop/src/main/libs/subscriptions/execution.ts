@@ -51,6 +51,8 @@ export async function subscribeToExecutingSession(
   const followed = getSubscription(sessionId);
   if (followed) {
     followed.requests += 1;
+    // Whoever asks has shown the session at work; should that be over already, its end must still be told.
+    if (followed.shownStatus === 'idle') followed.shownStatus = 'running';
     console.log(`[startup-sync] Already subscribed to ${sessionId}`);
     return;
   }
