@@ -1,6 +1,7 @@
 import { wholeNumber } from '../answers';
 import { eventFrame } from '../event-streams';
 import type { App, Service } from '../service';
+import { agentsOf } from '../state/agents';
 import { threadsOf } from '../state/threads';
 import { ownThread } from '../thread-access';
 import { turnsOf } from '../turns';
@@ -48,6 +49,7 @@ export function register(app: App, service: Service): void {
   app.post('/api/conversations/:id/clear', async (c) => {
     const thread = ownThread(service, c.var.userId, c.req.param('id'));
     await turns.abandon(thread);
+    thread.title = agentsOf(service).find(thread.userId, thread.agentSlug)?.name || thread.agentSlug;
     threads.clear(thread);
     return c.json({ cleared: true });
   });

@@ -236,7 +236,7 @@ test('deleting: other threads go, a main thread is emptied, a refusal changes no
   await client.continue(main, 'Hello');
   await expectSameTranscript(main);
   await client.send({ type: 'session.delete', payload: { sessionId: main } });
-  expect(client.session(main)).toMatchObject({ status: 'idle', messages: [] });
+  expect(client.session(main)).toMatchObject({ status: 'idle', messages: [], title: 'Mika', lastPrompt: undefined });
   expect(service.control.transcript(main)).toEqual([]);
   await client.continue(main, 'Hello again');
   await expectSameTranscript(main);

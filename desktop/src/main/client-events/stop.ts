@@ -45,7 +45,7 @@ export const sessionDelete: ClientEventHandler<'session.delete'> = async (store,
     if (isRunning) await stopBeforehand(threadId);
     if (session && summary?.is_default) {
       await whileCurrent(store, clearThread(threadId));
-      return clearSession(store, session);
+      return clearSession(store, session, await whileCurrent(store, titleAfterClearing(threadId)));
     }
     await whileCurrent(store, deleteThread(threadId));
   } catch (error) {
@@ -69,13 +69,23 @@ async function stopBeforehand(threadId: string): Promise<void> {
   }
 }
 
-function clearSession(store: SessionStore, session: LiveSession): void {
+/** The title before was what had been asked last. */
+async function titleAfterClearing(threadId: string): Promise<string> {
+  try {
+    return (await fetchConversationSummary(threadId))?.title || 'Main';
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/client-events/stop:4');
+    return 'Main';
+  }
+}
+
+function clearSession(store: SessionStore, session: LiveSession, title: string): void {
   const { id } = session;
   clearSessionInterrupts(id);
   session.pendingPermissions.clear();
   expectEnd(id);
   store.clearConversationState(id);
-  store.updateSession(id, { lastEventId: undefined, lastSseEventId: undefined });
+  store.updateSession(id, { title, lastPrompt: undefined, lastEventId: undefined, lastSseEventId: undefined });
   emit(store, { type: 'session.clear_messages', payload: { sessionId: id } });
   emitIdle(store, session);
 }

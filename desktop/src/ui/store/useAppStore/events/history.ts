@@ -30,6 +30,7 @@ export const historyEvents: EventHandlers = {
       return applySessionPatch({
         ...record,
         messages,
+        lastPrompt: record.lastPrompt ?? messages.findLast((message) => message.type === 'user_prompt')?.prompt,
         queuedPrompts: record.queuedPrompts.filter(({ id }) => !hasPromptForQueueItem(page.messages, id)),
         toolData: page.status === 'running' ? toolData : interruptPendingTools(toolData, askedAbout),
         toolEventIds,
@@ -56,7 +57,13 @@ export const historyEvents: EventHandlers = {
     })),
 
   'session.clear_messages': (store, { sessionId }) =>
-    updateSession(store, sessionId, (record) => ({ ...record, messages: [], toolData: {}, toolEventIds: {} })),
+    updateSession(store, sessionId, (record) => ({
+      ...record,
+      messages: [],
+      toolData: {},
+      toolEventIds: {},
+      lastPrompt: undefined,
+    })),
 };
 
 /** The same page may come twice: once for a newest page that was read anew meanwhile. */
