@@ -138,7 +138,8 @@ async function decide(subscription: Subscription, outcome: StreamEnd): Promise<N
 
   for (;;) {
     const { requests, silentStreams, shownStatus } = subscription;
-    const { summary, isWorking, hasQueue, asOf } = await askService(store, sessionId);
+    const title = store.getSession(sessionId)?.title;
+    const { summary, isWorking, waiting, asOf } = await askService(store, sessionId);
     if (subscription.end.signal.aborted) return 'end';
     if (!summary) {
       announceGone(subscription, 'Conversation not found');
@@ -166,10 +167,13 @@ async function decide(subscription: Subscription, outcome: StreamEnd): Promise<N
     if (requests !== subscription.requests) continue;
     if (!persistent) removeSubscription(subscription);
     // A prompt on its way keeps the session running; what follows its acceptance is another subscription's.
-    if (subscription.shownStatus !== 'idle' && !isSending(sessionId)) {
+    const isRenamed = Boolean(summary.title) && summary.title !== title;
+    if ((subscription.shownStatus !== 'idle' || isRenamed) && !isSending(sessionId)) {
       subscription.shownStatus = 'idle';
-      settleSession(store, summary, hasQueue, callbacks, 'subscription_ended');
+      settleSession(store, summary, waiting.length > 0, callbacks, 'subscription_ended');
     }
+    // Those that another device sent may have come while no stream was open to tell of them.
+    for (const { id, content } of waiting) callbacks.onUserMessagePending?.(sessionId, content, id);
     if (outcome.kind === 'closed' && outcome.error) callbacks.onError(sessionId, outcome.error);
     return persistent ? 'open later' : 'end';
   }

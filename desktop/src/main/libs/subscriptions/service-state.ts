@@ -19,8 +19,8 @@ export interface ServiceState {
   summary: ConversationSummary | null;
   /** A turn runs, or waits to run; null when that could not be found out. */
   isWorking: boolean | null;
-  /** Prompts wait there to be taken into the conversation. */
-  hasQueue: boolean;
+  /** The prompts that wait there to be taken into the conversation. */
+  waiting: QueueStatus['pending_messages'];
   /** The store's moment at which the service was asked. */
   asOf: number;
 }
@@ -31,12 +31,12 @@ export async function askService(store: SessionStore, sessionId: string): Promis
     store,
     Promise.all([fetchConversationSummary(sessionId, { background: true }), readQueue(sessionId)]),
   );
-  const hasQueue = queue ? queue.pending_messages.length > 0 : false;
-  let isWorking = queue && hasQueue;
+  const waiting = queue?.pending_messages ?? [];
+  let isWorking = queue && waiting.length > 0;
   if (summary?.is_executing) isWorking = true;
   // Prompts that wait behind a question wait for the user.
   else if (isWaitingForUser(summary)) isWorking = false;
-  return { summary, isWorking, hasQueue, asOf };
+  return { summary, isWorking, waiting, asOf };
 }
 
 const isWaitingForUser = (summary: ConversationSummary | null): boolean =>

@@ -52,7 +52,7 @@ async function reconcile(
   /** A prompt has been sent, or taken, since the service was asked. */
   const isOutdated = () => isSending(id) || getSubscription(id) !== followed || followed?.requests !== requests;
 
-  const { summary, isWorking, hasQueue, asOf } = await askService(store, id);
+  const { summary, isWorking, waiting, asOf } = await askService(store, id);
   if (!summary || isWorking === null || isOutdated()) return false;
   if (status === 'error') {
     if (!summary.is_executing) return false;
@@ -70,7 +70,7 @@ async function reconcile(
   // Its stream has missed the end. One that stays over executions gets a new connection.
   if (followed?.persistent) reopenStream(id);
   else stopSubscription(id);
-  settleSession(store, summary, hasQueue, callbacks);
+  settleSession(store, summary, waiting.length > 0, callbacks);
   return true;
 }
 

@@ -35,6 +35,16 @@ export const hasPromptForQueueItem = (messages: SessionMessage[], queueItemId?: 
       (message.queue_item_id === queueItemId || message.uuid === `${LOCAL_PROMPT_PREFIX}${queueItemId}`),
   );
 
+/** The agent has taken the prompt up: the transcript holds more of it than our own copy. */
+export const isEchoed = (messages: SessionMessage[], queueItemId?: string): boolean =>
+  Boolean(queueItemId) &&
+  messages.some(
+    (message) =>
+      message.type === 'user_prompt' &&
+      message.queue_item_id === queueItemId &&
+      !isLocalPromptPlaceholder(message.uuid),
+  );
+
 /** Shows a queued prompt. One that the back end has already echoed is left alone. */
 export function upsertLocalPromptPlaceholder(messages: SessionMessage[], queued: QueuedPrompt): SessionMessage[] {
   if (!hasPromptForQueueItem(messages, queued.id)) return [...messages, localPromptPlaceholder(queued)];

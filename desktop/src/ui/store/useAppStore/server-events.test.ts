@@ -308,6 +308,22 @@ describe('a session', () => {
     undo();
   });
 
+  test('has a prompt among the waiting again that was thought to be taken up', () => {
+    const pending: ServerEvent = {
+      type: 'stream.user_message_pending',
+      payload: { sessionId: 'a', content: item.content, queueItemId: item.id },
+    };
+    receive(created('a'), status('a', 'running'), pending);
+    receive({ type: 'stream.user_message_pending_cleared', payload: { sessionId: 'a' } });
+    expect(session().queuedPrompts).toEqual([]);
+    receive(pending);
+    expect(session().queuedPrompts).toHaveLength(1);
+    receive(message('a', prompt('e1', item.content, item.id)));
+    receive({ type: 'stream.user_prompt', payload: { sessionId: 'a', prompt: '', queueItemId: item.id } }, pending);
+    expect(session().queuedPrompts).toEqual([]);
+    expect(texts()).toEqual([item.content]);
+  });
+
   test('lets go of the very prompt that the agent has taken up', () => {
     const waiting = () => session().queuedPrompts.map(({ id }) => id);
     const takeUp = (queueItemId: string): ServerEvent => ({

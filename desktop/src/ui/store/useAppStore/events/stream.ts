@@ -1,11 +1,6 @@
 /** The fate of prompts that wait for the agent. */
 import { returnPrompt, withdrawReturnedPrompt } from '../drafts';
-import {
-  confirmPendingPrompt,
-  dequeueEchoedPrompt,
-  hasPromptForQueueItem,
-  upsertLocalPromptPlaceholder,
-} from '../queued-prompts';
+import { confirmPendingPrompt, dequeueEchoedPrompt, isEchoed, upsertLocalPromptPlaceholder } from '../queued-prompts';
 import { withFields } from '../session-record';
 import { type EventHandlers, updateSession } from '../store-access';
 
@@ -25,7 +20,7 @@ export const streamEvents: EventHandlers = {
     updateSession(store, sessionId, (record) => {
       const { messages, queuedPrompts } = record;
       const isQueued = queuedPrompts.some(({ id }) => id === queueItemId);
-      if (!isQueued && hasPromptForQueueItem(messages, queueItemId)) return record;
+      if (!isQueued && isEchoed(messages, queueItemId)) return record;
       const prompt = { id: queueItemId ?? '', content, source: 'user_message' as const, confirmed: true, resources };
       return {
         ...record,
