@@ -7,6 +7,7 @@ import type { SessionMessage } from '../desktop/src/shared/types';
 import type { LocalService } from '../service';
 import { type Client, startSignedIn } from '../test/session-pipeline/client';
 import { compare, timed } from './measure';
+import { readPlainly } from './plain-reader';
 
 let service: LocalService;
 let client: Client;
@@ -65,16 +66,7 @@ test('recording a stream event', async () => {
 });
 
 test('a turn of 10,000 pieces through the back end', async () => {
-  const plainReader = async () => {
-    const id = crypto.randomUUID();
-    const headers = { Authorization: `Bearer ${accessToken}`, 'Content-Type': 'application/json' };
-    const start = performance.now();
-    const body = JSON.stringify({ thread_id: id, content: '#stream:10000', resources: [], agent_slug: 'main' });
-    await fetch(`${service.url}/api/chat/message`, { method: 'POST', headers, body });
-    const reply = await fetch(`${service.url}/api/chat/events/${id}`, { headers });
-    for await (const _ of reply.body as unknown as AsyncIterable<Uint8Array>);
-    return performance.now() - start;
-  };
+  const plainReader = () => timed(() => readPlainly(service, accessToken, '#stream:10000'));
   const throughBackEnd = () =>
     timed(async () => {
       const id = await client.start('#stream:10000');

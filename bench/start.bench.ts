@@ -5,7 +5,7 @@ import { launch, type Page } from 'puppeteer-core';
 import { afterAll, beforeAll, test } from 'vitest';
 import { findBrowser } from '../desktop/src/platform/find-browser';
 import { type LocalService, startService } from '../service';
-import { createDesk, startApplication } from '../test/application';
+import { createDesk, type Desk, signIn, startApplication } from '../test/application';
 import { compare } from './measure';
 
 let service: LocalService;
@@ -41,20 +41,49 @@ async function emptyPage(): Promise<number> {
     ],
   });
   const page = (await browser.pages())[0]!;
+  await page.waitForFunction(() => document.title === 'Empty');
   const painted = await firstPaint(page);
   await browser.close();
   rmSync(profile, { recursive: true, force: true, maxRetries: 5 });
   return painted - start;
 }
 
-async function application(): Promise<number> {
+async function firstStart(): Promise<number> {
   const desk = createDesk();
   const start = Date.now();
   const running = startApplication(desk, { backendUrl: service.url });
   const painted = await firstPaint(await running.page());
-  await running.quit();
   await desk.remove();
   return painted - start;
 }
 
-test('start', () => compare('start to the first screen, against an empty page', 1.5, 7, application, emptyPage));
+test('start', () => compare('start to the first screen, against an empty page', 1.5, 9, firstStart, emptyPage));
+
+/** When the list of conversations is there and the composer takes keys. */
+const readyForWork = (page: Page): Promise<number> =>
+  page.evaluate(async () => {
+    const isReady = () =>
+      document.activeElement instanceof HTMLTextAreaElement && document.querySelector('li[aria-posinset="9"]') !== null;
+    while (!isReady()) await new Promise(requestAnimationFrame);
+    return performance.timeOrigin + performance.now();
+  });
+
+async function nextStart(desk: Desk): Promise<number> {
+  const start = Date.now();
+  const running = startApplication(desk, { backendUrl: service.url });
+  const ready = await readyForWork(await running.page());
+  await running.quit();
+  return ready - start;
+}
+
+test.runIf(process.env.KAVU_TEST_KEYRING)('start of a signed-in user', async () => {
+  const desk = createDesk();
+  const { userId, email } = service.control.createAccount({ name: 'Ada' });
+  service.control.seedThreads(userId, 200, 4);
+  const page = await startApplication(desk, { backendUrl: service.url }).page();
+  await signIn(page, service, email);
+  await readyForWork(page);
+  await [...desk.running][0]!.quit();
+  await compare('start to the list and a composer, against an empty page', 3, 9, () => nextStart(desk), emptyPage);
+  await desk.remove();
+});

@@ -1,7 +1,7 @@
 // npm run bench: speed, as ratios within one run.
 import { prepare, run } from './prepare.mjs';
-import { runVitest } from './vitest.mjs';
+import { runVitest, withCredentialStore } from './vitest.mjs';
 
 prepare();
 run(process.execPath, ['scripts/build.mjs']);
-runVitest(['bench'], process.argv.slice(2));
+runVitest(['bench'], process.argv.slice(2), withCredentialStore());

@@ -25,6 +25,8 @@ const QUIET = [
   '--disable-component-update',
   '--disable-default-apps',
   '--disable-domain-reliability',
+  '--disable-extensions',
+  '--disable-component-extensions-with-background-pages',
   '--disable-sync',
   '--disable-search-engine-choice-screen',
   '--hide-crash-restore-bubble',

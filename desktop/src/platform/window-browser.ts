@@ -1,5 +1,7 @@
 /** The browser that shows the application's window. It starts early and is taken over when the window is made. */
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import { reportHandled } from '../shared/report-handled';
 import { type Browser, launchBrowser } from './browser';
 import type { DevtoolsSession } from './devtools';
@@ -8,9 +10,16 @@ import { closeAtEnd } from './life';
 import { openOutside } from './open-outside';
 
 /** Shown until the page itself is there: nothing but its ground, in the system's appearance. */
-const SPLASH = `data:text/html,${encodeURIComponent(
-  '<title>Kavu</title><style>:root{color-scheme:light dark;background:light-dark(#FAF9F6,#21211F)}</style>',
-)}`;
+const SPLASH =
+  '<!doctype html><title>Kavu</title><style>:root{color-scheme:light dark;background:light-dark(#FAF9F6,#21211F)}</style>';
+
+/** A file like the page, which can then be drawn by the process that has drawn this. */
+function writeSplash(folder: string): string {
+  const path = join(folder, 'splash.html');
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  writeFileSync(path, SPLASH);
+  return pathToFileURL(path).href;
+}
 
 /** The browser starts before anybody has said how large the window is to be. */
 export const FIRST_SIZE = { width: 1200, height: 800 };
@@ -43,11 +52,12 @@ async function start(): Promise<WindowBrowser> {
   if (headless && !isUnseen) console.log('There is no display, so the window runs unseen.');
   const testPort = isPackaged ? undefined : process.env.KAVU_TEST_BROWSER_PORT;
   let page!: ReturnType<typeof mainPage>;
+  const profile = join(userDataFolder(), 'window');
   const launching = launchBrowser({
-    profile: join(userDataFolder(), 'window'),
+    profile,
     headless,
     args: [
-      `--app=${SPLASH}`,
+      `--app=${writeSplash(profile)}`,
       '--class=Kavu',
       `--window-size=${FIRST_SIZE.width},${FIRST_SIZE.height}`,
       '--allow-file-access-from-files',

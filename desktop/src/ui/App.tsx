@@ -1,5 +1,4 @@
 import { lazy, Suspense, useEffect, useRef, useState } from 'react';
-import { reportHandled } from '../shared/report-handled';
 import { ConfirmProfileScreen } from './components/auth/ConfirmProfileScreen';
 import { ConnectionWait } from './components/auth/ConnectionWait';
 import { FirstPartyAuthScreen } from './components/auth/FirstPartyAuthScreen';
@@ -7,8 +6,9 @@ import { SecureStorageWelcomeScreen } from './components/auth/SecureStorageWelco
 import { WelcomeScreen } from './components/auth/WelcomeScreen';
 import { SpinnerLine } from './components/shared/Spinner';
 import { WindowFrame } from './components/shared/WindowFrame';
+import { preloadMainLayout, useMainLayout } from './main-layout';
 import { desktopBridge } from './services/desktop-bridge';
-import { hasConfirmedUser, isKnownAsConfirmed, rememberConfirmed } from './store/confirmed-profiles';
+import { isKnownAsConfirmed, rememberConfirmed } from './store/confirmed-profiles';
 import { useApprovalsStore } from './store/useApprovalsStore';
 import { useAuthStore } from './store/useAuthStore';
 import { needsOnboarding, useProfileStore } from './store/useProfileStore';
@@ -21,16 +21,9 @@ import {
   useUpdateCheck,
 } from './useAppWiring';
 
-const loadLayout = () => import('./components/layout/AppLayout').then(({ AppLayout }) => ({ default: AppLayout }));
-const AppLayout = lazy(loadLayout);
 const SystemRequests = lazy(() =>
   import('./components/approvals/SystemRequests').then(({ SystemRequests }) => ({ default: SystemRequests })),
 );
-/** The largest part of the page. Who has used it before needs it now; nobody else's first screen waits for it. */
-const preloadLayout = () => {
-  loadLayout().catch((error: unknown) => reportHandled(error, 'desktop/src/ui/App:1'));
-};
-if (hasConfirmedUser()) preloadLayout();
 
 /** The one root of the application: sign-in and sign-out only change which view it shows. */
 export function App() {
@@ -47,7 +40,7 @@ export function App() {
   const isWaiting = useAuthStore((state) => state.sessionError !== null);
   useEffect(() => {
     if (isLoading || isAuthenticated) return;
-    const idle = requestIdleCallback(preloadLayout);
+    const idle = requestIdleCallback(preloadMainLayout);
     return () => cancelIdleCallback(idle);
   }, [isLoading, isAuthenticated]);
 
@@ -80,12 +73,14 @@ function SignedIn() {
   const userId = useAuthStore((state) => state.user?.id);
   const gate = useProfileGate(userId);
   const approvalCount = useApprovalsStore(({ requests }) => requests.length);
+  const MainLayout = useMainLayout();
   if (gate === 'loading') return <Busy text="Loading profile..." />;
   if (gate === 'open') {
+    if (!MainLayout) return <Busy text="Loading..." />;
     return (
-      <Suspense fallback={<Busy text="Loading..." />}>
+      <>
         {/* Another user begins with a layout that has asked for nothing yet. */}
-        <AppLayout
+        <MainLayout
           key={userId}
           approvalCount={approvalCount}
           onOpenApprovals={openApprovals}
@@ -94,7 +89,7 @@ function SignedIn() {
         <Suspense>
           <SystemRequests />
         </Suspense>
-      </Suspense>
+      </>
     );
   }
   return (

@@ -4,16 +4,31 @@ import { AppEntry } from './AppEntry';
 import { ErrorBoundary } from './components/shared/ErrorBoundary';
 import { TooltipProvider } from './components/shared/Tooltip';
 import { installErrorReporting } from './services/diagnostics';
+import { useAuthStore } from './store/useAuthStore';
 import './styles.css';
+
+/** Longer than the back end takes to tell who is signed in, unless it has to renew the sign-in first. */
+const ANSWER_MS = 50;
 
 installErrorReporting();
 
-createRoot(document.getElementById('root')!).render(
-  <StrictMode>
-    <ErrorBoundary>
-      <TooltipProvider>
-        <AppEntry />
-      </TooltipProvider>
-    </ErrorBoundary>
-  </StrictMode>,
-);
+async function start(): Promise<void> {
+  // What is drawn before the answer would be replaced at once.
+  await Promise.race([
+    useAuthStore.getState().initialize(),
+    new Promise((resolve) => {
+      setTimeout(resolve, ANSWER_MS);
+    }),
+  ]);
+  createRoot(document.getElementById('root')!).render(
+    <StrictMode>
+      <ErrorBoundary>
+        <TooltipProvider>
+          <AppEntry />
+        </TooltipProvider>
+      </ErrorBoundary>
+    </StrictMode>,
+  );
+}
+
+void start();

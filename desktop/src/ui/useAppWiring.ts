@@ -1,5 +1,5 @@
 /** What ties the page to the desktop for as long as it lives. Each effect returns its own undo. */
-import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { reportHandled } from '../shared/report-handled';
 import type { AuthCallbackPayload } from '../shared/types';
 import { notifyBillingReturn } from './lib/billing-return';
@@ -31,8 +31,6 @@ export function useSessionWiring(): void {
     recordUserActive();
   }, [userId]);
 
-  // Before anything is painted: what the first screen is hangs on the answer.
-  useLayoutEffect(() => void auth().initialize(), []);
   useEffect(() => desktopBridge()?.auth?.onSessionUpdated?.(() => void refreshAnalyticsSession()), []);
 
   useEffect(() => {

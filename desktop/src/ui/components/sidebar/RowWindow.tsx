@@ -21,7 +21,7 @@ export function RowWindow<Item>(props: RowWindowProps<Item>) {
   const { items, keyOf, rowHeight, label, topKey, currentKey, children } = props;
   const scroller = useRef<HTMLDivElement>(null);
   const [first, setFirst] = useState(0);
-  const [shownCount, setShownCount] = useState(2 * SPARE_ROWS);
+  const [shownCount, setShownCount] = useState<number | null>(null);
   const [focusedKey, setFocusedKey] = useState<string | null>(null);
 
   useLayoutEffect(() => {
@@ -47,7 +47,9 @@ export function RowWindow<Item>(props: RowWindowProps<Item>) {
   // In steps, so that most scroll events draw nothing anew.
   const follow = () => setFirst(Math.floor(scroller.current!.scrollTop / rowHeight / SPARE_ROWS) * SPARE_ROWS);
   const from = Math.max(0, first - SPARE_ROWS);
-  const shown = items.slice(from, first + shownCount + 2 * SPARE_ROWS);
+  // Spare rows come after the first paint, which then has no more to wait for than what it shows.
+  const end = shownCount === null ? Math.ceil(innerHeight / rowHeight) : first + shownCount + 2 * SPARE_ROWS;
+  const shown = items.slice(from, end);
   const shownKeys = shown.map(keyOf);
   const tabStop = [focusedKey, currentKey, shownKeys[first - from]].find((key) => key && shownKeys.includes(key));
 
