@@ -148,6 +148,19 @@ test('a prompt whose acceptance is slow, lost or refused at first', async () => 
   expect(ofEvents(client.events, refused)).toEqual(ofService(service.control.transcript(refused)));
 });
 
+test('a prompt whose connection has died without a sign goes again, and holds up no other', async () => {
+  const limit = AbortSignal.timeout.bind(AbortSignal);
+  const limits = vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => limit(ms === 60_000 ? 200 : ms));
+  service.control.fail({ path: '/api/chat/message', delayMs: 3_600_000 });
+  const id = await client.start('Into the void');
+  await client.continue(id, 'And one behind it');
+  await expect.poll(() => prompts(id).length, { timeout: 10_000 }).toBe(2);
+  limits.mockRestore();
+  await service.control.settled(id);
+  const transcript = ofService(service.control.transcript(id));
+  await expect.poll(() => ofPage(client.session(id)?.messages), { timeout: 10_000 }).toEqual(transcript);
+});
+
 test('a prompt that finds the disk full comes back, and leaves nothing at work', async () => {
   const id = await client.start('While there is room');
   await expectSameTranscript(id);

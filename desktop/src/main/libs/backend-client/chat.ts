@@ -27,6 +27,9 @@ export const messageBody = ({ messages, resources, queue_item_id, ...body }: Cha
   permission_mode: body.permission_mode,
 });
 
+/** On a connection that has died without a sign no answer ever comes, and the prompts behind this one wait for it. */
+const ACCEPT_MS = 60_000;
+
 /**
  * Hands a prompt to the service; done when the service has taken it. A prompt with a queue item id is sent once
  * more, at once, when no answer came or the service failed: it knows the id again.
@@ -43,6 +46,7 @@ export async function sendChatMessage(
     headers: actionId ? { 'X-Action-Id': actionId } : undefined,
     authorization: await authorize(),
     signal,
+    timeoutMs: ACCEPT_MS,
   };
   let attempts = body.queue_item_id ? 2 : 1;
   for (;;) {
