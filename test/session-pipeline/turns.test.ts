@@ -1,3 +1,4 @@
+import { setTimeout as delay } from 'node:timers/promises';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import type { LocalService } from '../../service';
 import { type Client, startSignedIn } from './client';
@@ -222,6 +223,12 @@ test('an error leaves queued prompts waiting, and the session at rest', async ()
   // The stream that looks for the next execution announces the queue again.
   await queueAnnounced(seen);
   expect(client.session(id)?.status).toBe('idle');
+
+  // It looks ever more seldom, the next time after 4 s; the next prompt is followed at once all the same.
+  await queueAnnounced(client.events.length);
+  await client.continue(id, '#wait');
+  const isSlow = delay(2500).then(() => 'slow');
+  expect(await Promise.race([service.control.streamOpened(id), isSlow])).not.toBe('slow');
 });
 
 test('a stop that the service refuses leaves the session running', async () => {

@@ -51,6 +51,8 @@ export async function subscribeToExecutingSession(
   const followed = getSubscription(sessionId);
   if (followed) {
     followed.requests += 1;
+    followed.silentStreams = 0;
+    followed.pause.abort();
     // Whoever asks has shown the session at work; should that be over already, its end must still be told.
     if (followed.shownStatus === 'idle') followed.shownStatus = 'running';
     console.log(`[startup-sync] Already subscribed to ${sessionId}`);
@@ -65,6 +67,7 @@ export async function subscribeToExecutingSession(
     persistent,
     end: new AbortController(),
     stream: new AbortController(),
+    pause: new AbortController(),
     isDoubted: false,
     fromStart: forceFresh,
     // Behind the markers may lie the end of the execution before; from its start on, an execution is the running one.
@@ -91,6 +94,7 @@ async function follow(subscription: Subscription): Promise<void> {
   let failures = 0;
   while (!end.signal.aborted) {
     const outcome = await readStream(subscription);
+    subscription.pause = new AbortController();
     if (end.signal.aborted) return;
     failures = outcome.kind === 'failed' ? failures + 1 : 0;
     try {
@@ -109,7 +113,7 @@ async function follow(subscription: Subscription): Promise<void> {
       callbacks.onExecutionPhase?.(sessionId, 'reconnecting', 0);
     }
     const delay = Math.min(REOPEN_DELAY_MS * Math.max(1, subscription.silentStreams), MAX_REOPEN_DELAY_MS);
-    await pause(delay, undefined, { signal: end.signal }).catch(() => undefined);
+    await pause(delay, undefined, { signal: subscription.pause.signal }).catch(() => undefined);
   }
 }
 

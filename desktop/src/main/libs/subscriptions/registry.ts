@@ -12,6 +12,8 @@ export interface Subscription {
   readonly end: AbortController;
   /** Of the stream that is open now; aborted alone, the subscription goes on with another one. */
   stream: AbortController;
+  /** Aborted when the next stream should open at once, however long the streams before it had nothing to say. */
+  pause: AbortController;
   /** The stream was closed only to ask the service how things stand. */
   isDoubted: boolean;
   /** The next stream starts at the beginning of the execution rather than behind the stored markers. */
@@ -57,6 +59,7 @@ export function stopSubscription(sessionId: string): void {
   activeSubscriptions.delete(sessionId);
   subscription.end.abort();
   subscription.stream.abort();
+  subscription.pause.abort();
 }
 
 export function stopAllSubscriptions(): void {
@@ -65,7 +68,9 @@ export function stopAllSubscriptions(): void {
 
 /** Closes the open stream; the next one goes on behind what has been read. */
 export function reopenStream(sessionId: string): void {
-  activeSubscriptions.get(sessionId)?.stream.abort();
+  const subscription = activeSubscriptions.get(sessionId);
+  subscription?.stream.abort();
+  subscription?.pause.abort();
 }
 
 /** Opens every followed stream again, for instance under a new token. Nothing is lost and no status changes. */

@@ -28,7 +28,7 @@ export async function ensureThreadSubscription(
     store.createSessionFromServer({ id: threadId, title: 'Main', agentSlug, cwd });
   }
   if (exclusiveA2A) {
-    if (activeA2AThread && activeA2AThread !== threadId) stopSubscription(activeA2AThread);
+    if (activeA2AThread && activeA2AThread !== threadId) releaseThread(store, activeA2AThread);
     activeA2AThread = threadId;
   }
   stopSubscription(threadId);
@@ -36,6 +36,12 @@ export async function ensureThreadSubscription(
     subscribeToExecutingSession(store, threadId, buildThreadCallbacks(), { persistent: true }),
     `[session.subscribe-thread] Failed to follow ${threadId}:`,
   );
+}
+
+/** The user has turned to another thread. A turn that still runs in this one is followed to its end. */
+function releaseThread(store: SessionStore, threadId: string): void {
+  stopSubscription(threadId);
+  if (store.getSession(threadId)?.status === 'running') ensureExecutionSubscriptionFallback(store, threadId);
 }
 
 async function agentFolder(agentSlug: string): Promise<string | undefined> {
