@@ -36,6 +36,18 @@ test('a followed thread stays followed, over turns from here and elsewhere', asy
   expect(service.control.openStreams(id)).toBe(1);
 });
 
+test('a turn is followed to its end when the user turns to another followed thread', async () => {
+  const id = await client.start('#wait');
+  const follow = (threadId: string) =>
+    client.send({ type: 'session.subscribe-thread', payload: { threadId, agentSlug: 'main' } });
+  await follow(id);
+  await follow(service.control.seedThread(userId, { agentSlug: 'main' }));
+  expect(client.isFollowed(id)).toBe(true);
+  service.control.release(id);
+  await client.idle(id);
+  await expect.poll(() => client.isFollowed(id)).toBe(false);
+});
+
 test('a long history comes page by page', async () => {
   const id = service.control.seedThread(userId, { messages: 120 });
   await client.send({ type: 'session.subscribe-thread', payload: { threadId: id, agentSlug: 'main' } });
@@ -104,6 +116,27 @@ test('a permission mode is changed once at a time, here and elsewhere', async ()
   });
   await client.open(id);
   await client.until(() => client.session(id)?.permissionMode === 'bypassPermissions');
+});
+
+test('a permission mode may be changed before the service has taken the first prompt, or when it has refused it', async () => {
+  const change = (sessionId: string) =>
+    client.send({ type: 'permission.mode', payload: { sessionId, permissionMode: 'acceptEdits' } });
+  const modeOnService = async (id: string) => {
+    const headers = { Authorization: `Bearer ${service.control.issueTokens(userId).accessToken}` };
+    return (await fetch(`${service.url}/api/chat/permission-mode/${id}`, { headers })).json();
+  };
+  service.control.fail({ path: '/api/chat/message', delayMs: 300 });
+  const slow = await client.start('Hello');
+  await change(slow);
+  expect(await modeOnService(slow)).toEqual({ permission_mode: 'acceptEdits' });
+
+  service.control.fail({ path: '/api/chat/message', status: 400 });
+  const refused = await client.start('Hello');
+  await change(refused);
+  expect(client.session(refused)).toMatchObject({ status: 'error', permissionMode: 'acceptEdits' });
+  await client.continue(refused, 'Hello again');
+  await answered(refused, 1);
+  expect(await modeOnService(refused)).toEqual({ permission_mode: 'acceptEdits' });
 });
 
 test('an error that is no part of the conversation outlives the end of the turn', async () => {

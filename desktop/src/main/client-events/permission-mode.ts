@@ -3,6 +3,7 @@ import type { PermissionMode } from '../../shared/types';
 import { backendFetch } from '../libs/backend-client';
 import { UserChangedError, whileCurrent } from '../libs/session-runtime';
 import { type ClientEventHandler, emit, messageOf } from './handler';
+import { promptsAnswered } from './prompts';
 
 const changing = new Set<string>();
 
@@ -14,7 +15,12 @@ export const permissionMode: ClientEventHandler<'permission.mode'> = async (stor
   changing.add(sessionId);
   emit(store, { type: 'permission.mode.pending', payload: { sessionId, permissionMode } });
   try {
-    await whileCurrent(store, sendMode(store.getSession(sessionId)?.claudeSessionId || sessionId, permissionMode));
+    const session = store.getSession(sessionId);
+    if (session && !session.claudeSessionId) await whileCurrent(store, promptsAnswered(sessionId));
+    // A session that the service has not taken yet keeps the mode for its next prompt.
+    if (!session || session.claudeSessionId) {
+      await whileCurrent(store, sendMode(session?.claudeSessionId || sessionId, permissionMode));
+    }
     store.updateSession(sessionId, { permissionMode });
     emit(store, { type: 'permission.mode', payload: { sessionId, permissionMode } });
   } catch (error) {

@@ -93,6 +93,9 @@ const ANSWER_MS = 3000;
 const underWay = new Map<string, Set<PromptUnderWay>>();
 const inOrder = keyedQueue<string>();
 
+/** Resolves once the service has answered the prompts that a session has sent so far. */
+export const promptsAnswered = (sessionId: string): Promise<void> => inOrder(sessionId, async () => undefined);
+
 /**
  * Takes back the prompts that have not left yet. One that has may begin its turn at any moment, and only a turn that
  * the service knows can be stopped: its answer is waited for, but not for long. Gives those without one.

@@ -268,6 +268,21 @@ describe('a session', () => {
     expect(session().error).toBeUndefined();
   });
 
+  test('lets go of its tools also when a list was the first to tell of the end', () => {
+    receive(created('a'), status('a', 'running'), message('a', toolCall('t1')), message('a', toolCall('t2')));
+    receive(ask('a', 'r2', 't2'), list(stored('a')), status('a', 'idle'));
+    expect(session().toolData).toMatchObject({ t1: { status: 'interrupted' }, t2: { status: 'pending' } });
+  });
+
+  test('is read anew when it comes back after a list without it', () => {
+    app().markHistoryRequested('a');
+    receive(list(stored('a'), stored('b')), history('a', [answer('m1', 'Hi')]));
+    app().setActiveSessionId('b');
+    receive(list(stored('b')), list(stored('a'), stored('b')));
+    expect(session().hydrated).toBe(false);
+    expect(app().historyRequested.has('a')).toBe(false);
+  });
+
   test('keeps one request for each question and reopens its tool', () => {
     receive(
       created('a'),

@@ -1,6 +1,6 @@
 /** What tool cards show beside the call: live output, the tool's own messages, the result and how it ended. */
 import type { SessionMessage, ToolResultBlock } from '../../../shared/types';
-import type { ToolData, ToolDataEntry, ToolEventIds } from './types';
+import type { SessionState, ToolData, ToolDataEntry, ToolEventIds } from './types';
 
 export interface ToolState {
   toolData: ToolData;
@@ -128,6 +128,10 @@ export function rebuildToolData(messages: SessionMessage[], live?: ToolState): T
     }
   });
 }
+
+/** The tools that wait for the user's word. */
+export const toolsAskedAbout = ({ permissionRequests }: Pick<SessionState, 'permissionRequests'>): string[] =>
+  permissionRequests.flatMap(({ toolUseId, toolCallId }) => [toolUseId, toolCallId ?? '']);
 
 /** The run is over: what hadn't ended by then won't. */
 export function interruptPendingTools(toolData: ToolData, keep: readonly string[] = []): ToolData {

@@ -6,7 +6,7 @@ import { mergeHydratedHistory, sortByEventSeq } from '../message-order';
 import { reconcileQueuedPrompts } from '../queue-check';
 import { hasPromptForQueueItem } from '../queued-prompts';
 import { type EventHandlers, type StoreAccess, updateSession } from '../store-access';
-import { interruptPendingTools, rebuildToolData } from '../tool-data';
+import { interruptPendingTools, rebuildToolData, toolsAskedAbout } from '../tool-data';
 import type { SessionState } from '../types';
 import { applySessionPatch } from '../waiting-events';
 import { isPermissionEvent } from './permissions';
@@ -23,16 +23,12 @@ export const historyEvents: EventHandlers = {
         collapseDuplicateInterrupts(addInterruptPlaceholders(joined, record.permissionRequests)),
       );
       const { toolData, toolEventIds } = rebuildToolData(messages, record);
-      const askedAbout = record.permissionRequests.flatMap(({ toolUseId, toolCallId }) => [
-        toolUseId,
-        toolCallId ?? '',
-      ]);
       return applySessionPatch({
         ...record,
         messages,
         lastPrompt: record.lastPrompt ?? messages.findLast((message) => message.type === 'user_prompt')?.prompt,
         queuedPrompts: record.queuedPrompts.filter(({ id }) => !hasPromptForQueueItem(page.messages, id)),
-        toolData: page.status === 'running' ? toolData : interruptPendingTools(toolData, askedAbout),
+        toolData: page.status === 'running' ? toolData : interruptPendingTools(toolData, toolsAskedAbout(record)),
         toolEventIds,
         status: page.status,
         hydrated: true,

@@ -7,7 +7,7 @@ import { upsertLocalPromptPlaceholder } from '../queued-prompts';
 import { isBegun, isStartHeld, latestOf, mayOpenByItself } from '../selection';
 import { createSessionRecord, refreshFromStored, withFields } from '../session-record';
 import { type EventHandlers, updateSession } from '../store-access';
-import { interruptPendingTools } from '../tool-data';
+import { interruptPendingTools, toolsAskedAbout } from '../tool-data';
 import type { SessionState, Sessions } from '../types';
 import { applySessionPatch, forgetSessionBuffers, stashSessionPatch } from '../waiting-events';
 
@@ -21,6 +21,12 @@ const isSameMap = (before: Sessions, after: Sessions): boolean => {
   const ids = Object.keys(after);
   return ids.length === Object.keys(before).length && ids.every((id) => before[id] === after[id]);
 };
+
+/** A session that comes back begins anew, so its transcript is asked for again. */
+function withoutGone(historyRequested: ReadonlySet<string>, sessions: Sessions): ReadonlySet<string> {
+  const left = [...historyRequested].filter((id) => sessions[id]);
+  return left.length < historyRequested.size ? new Set(left) : historyRequested;
+}
 
 export const lifecycleEvents: EventHandlers = {
   'session.created': (store, { session, queueItemId }) => {
@@ -63,6 +69,7 @@ export const lifecycleEvents: EventHandlers = {
 
     store.set({
       sessions: isSameMap(before.sessions, sessions) ? before.sessions : sessions,
+      historyRequested: withoutGone(before.historyRequested, sessions),
       sessionsLoaded: true,
       ...(isStartHeld(before) ? {} : { showStartModal: begun.length === 0 && !(active && sessions[active.id]) }),
     });
@@ -117,7 +124,7 @@ export const lifecycleEvents: EventHandlers = {
     const remaining = Object.values(left);
     store.set({
       sessions: left,
-      historyRequested: new Set([...historyRequested].filter((id) => id !== sessionId)),
+      historyRequested: withoutGone(historyRequested, left),
       showStartModal: remaining.length === 0 || (state.showStartModal && state.startCardOpened),
     });
     if (activeSessionId === sessionId) {
@@ -156,7 +163,9 @@ export const lifecycleEvents: EventHandlers = {
 
     const hasEnded = status === 'error' || status === 'completed';
     const isSuspended = status === 'idle' && reason === 'execution_suspended';
-    const hasStopped = before.status === 'running' && !isSuspended && (status === 'idle' || hasEnded);
+    const isAtRest = !isSuspended && (status === 'idle' || hasEnded);
+    // A list may have told already that the run is over; a question that is open then still waits.
+    const waiting = before.status === 'running' ? [] : toolsAskedAbout(before);
     updateSession(store, sessionId, (record) =>
       withFields(record, {
         status,
@@ -173,7 +182,7 @@ export const lifecycleEvents: EventHandlers = {
         unavailable: false,
         unavailableMessage: undefined,
         messages: hasEnded ? dropEmptyAssistantMessages(record.messages) : record.messages,
-        toolData: hasStopped ? interruptPendingTools(record.toolData) : record.toolData,
+        toolData: isAtRest ? interruptPendingTools(record.toolData, waiting) : record.toolData,
         queuedPrompts: status === 'completed' && record.queuedPrompts.length ? [] : record.queuedPrompts,
         executionPhase: undefined,
       }),
