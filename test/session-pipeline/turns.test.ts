@@ -151,11 +151,16 @@ test('a prompt whose acceptance is slow, lost or refused at first', async () => 
 
 test('a prompt whose connection has died without a sign goes again, and holds up no other', async () => {
   const limit = AbortSignal.timeout.bind(AbortSignal);
-  const limits = vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => limit(ms === 60_000 ? 200 : ms));
+  const limits = vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => limit(ms >= 10_000 ? 300 : ms));
   service.control.fail({ path: '/api/chat/message', delayMs: 3_600_000 });
   const id = await client.start('Into the void');
   await client.continue(id, 'And one behind it');
   await expect.poll(() => prompts(id).length, { timeout: 10_000 }).toBe(2);
+  service.control.fail({ path: '/api/agents/main', delayMs: 3_600_000 });
+  await client.continue(id, 'Not heard by anyone');
+  expect(client.events.findLast(({ type }) => type === 'prompt.returned')?.payload).toMatchObject({
+    prompt: 'Not heard by anyone',
+  });
   limits.mockRestore();
   await service.control.settled(id);
   const transcript = ofService(service.control.transcript(id));

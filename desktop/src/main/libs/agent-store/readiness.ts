@@ -9,6 +9,9 @@ import { ensureAgentDocsIn, PERSONA_FILES } from './local-documents';
 import { agentPath, backendFetch } from './request';
 import { starterTemplateDir } from './templates';
 
+/** Every prompt to the agent waits for this. */
+const METADATA_MS = 10_000;
+
 const seeding = singleFlight<string, void>();
 
 export async function ensureLocalAgentFilesReady(
@@ -28,7 +31,7 @@ async function prepare(userRoot: string, slug: string, known: boolean): Promise<
     return;
   }
   if (!known) {
-    const reply = await backendFetch(agentPath(slug));
+    const reply = await backendFetch(agentPath(slug), { signal: AbortSignal.timeout(METADATA_MS) });
     if (!reply.ok) throw new Error(`Failed to load agent metadata for ${slug} (${reply.status})`);
   }
   ensureWorkspaceIn(userRoot, slug);

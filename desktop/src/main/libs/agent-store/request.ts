@@ -11,10 +11,17 @@ export interface BackendFetchOptions {
   signal?: AbortSignal;
 }
 
+/** On a connection that has died without a sign no reply ever comes. */
+const REPLY_MS = 30_000;
+
 /** Sends one request as the signed-in user and gives the reply whatever its status; the caller's headers win. */
 export async function backendFetch(apiPath: string, options: BackendFetchOptions = {}): Promise<Response> {
   const headers = { 'Content-Type': 'application/json', ...(await getAuthHeader()), ...options.headers };
-  const reply = await patientFetch(backendUrl(apiPath), { ...options, headers });
+  const reply = await patientFetch(backendUrl(apiPath), {
+    signal: AbortSignal.timeout(REPLY_MS),
+    ...options,
+    headers,
+  });
   renewSessionAfter(reply, headers);
   return reply;
 }
