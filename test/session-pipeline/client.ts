@@ -52,6 +52,7 @@ export async function startClient(serviceUrl: string) {
   const { stopUserWork } = await import('../../desktop/src/main/libs/user-work');
   const subscriptions = await import('../../desktop/src/main/libs/subscriptions');
   const { getSessionStore } = await import('../../desktop/src/main/libs/session-hub');
+  const { isSending } = await import('../../desktop/src/main/libs/session-runtime');
 
   const page = (): PageState => useAppStore.getState();
   const session = (id: string) => page().sessions[id];
@@ -119,6 +120,7 @@ export async function startClient(serviceUrl: string) {
     continue: (sessionId: string, prompt: string) =>
       send({ type: 'session.continue', payload: { sessionId, prompt, queueItemId: crypto.randomUUID() } }),
     isFollowed: subscriptions.hasActiveSubscription,
+    isSending,
     idle: (sessionId: string) => until(() => session(sessionId)?.status === 'idle'),
     async lookForStaleSessions() {
       const callbacks = subscriptions.buildExecutingSessionCallbacks('test');
