@@ -333,6 +333,12 @@ describe('a session', () => {
     expect(session().queuedPrompts).toEqual([]);
     receive(pending);
     expect(session().queuedPrompts).toHaveLength(1);
+    receive(
+      { type: 'stream.user_message_pending_cleared', payload: { sessionId: 'a' } },
+      { type: 'stream.user_message_pending_canceled', payload: { sessionId: 'a', queueItemIds: [item.id] } },
+    );
+    expect(texts()).toEqual([]);
+    receive(pending);
     receive(message('a', prompt('e1', item.content, item.id)));
     receive({ type: 'stream.user_prompt', payload: { sessionId: 'a', prompt: '', queueItemId: item.id } }, pending);
     expect(session().queuedPrompts).toEqual([]);

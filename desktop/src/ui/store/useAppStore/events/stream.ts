@@ -38,9 +38,7 @@ export const streamEvents: EventHandlers = {
       record.status === 'running' && record.queuedPrompts.length ? { ...record, queuedPrompts: [] } : record,
     ),
 
-  'stream.user_message_pending_canceled': (store, { sessionId, queueItemIds }) => {
-    if (store.get().sessions[sessionId]?.queuedPrompts.length) {
-      store.get().removeQueuedPrompts(sessionId, queueItemIds);
-    }
-  },
+  /** Also where it is no longer thought to wait: the transcript must not show what nobody will take up. */
+  'stream.user_message_pending_canceled': (store, { sessionId, queueItemIds }) =>
+    store.get().removeQueuedPrompts(sessionId, queueItemIds),
 };
