@@ -2,9 +2,9 @@ import { ChevronDown } from 'lucide-react';
 import { type ComponentProps, memo } from 'react';
 import type { PermissionMode } from '../../../shared/types';
 import { Button } from '../shared/Button';
+import { HoverTooltip } from '../shared/HoverTooltip';
 import { Menu, MenuChoice } from '../shared/Menu';
 import { Spinner } from '../shared/Spinner';
-import { Tooltip } from '../shared/Tooltip';
 import { getPermissionModeOption, permissionModeMenuOptions } from './permission-modes';
 
 interface PermissionModeMenuProps {
@@ -38,7 +38,7 @@ type ModeButtonProps = ComponentProps<'button'> & Pick<PermissionModeMenuProps, 
 function ModeButton({ mode, isPending, ...rest }: ModeButtonProps) {
   const { Icon, label } = getPermissionModeOption(mode);
   return (
-    <Tooltip text="Change permissions">
+    <HoverTooltip label="Change permissions" align="left">
       <Button
         {...rest}
         variant="ghost-tint"
@@ -52,6 +52,6 @@ function ModeButton({ mode, isPending, ...rest }: ModeButtonProps) {
         <span className="truncate">{label}</span>
         <ChevronDown size={12} className="opacity-60" aria-hidden="true" />
       </Button>
-    </Tooltip>
+    </HoverTooltip>
   );
 }

@@ -4,9 +4,9 @@ import type { ClientEvent } from '../../../shared/types';
 import { isSubmitEnterKey } from '../../lib/keys';
 import { useAppStore } from '../../store/useAppStore';
 import { Button } from '../shared/Button';
+import { HoverTooltip } from '../shared/HoverTooltip';
 import { MessageBox } from '../shared/MessageBox';
 import { mergeClassNames } from '../shared/mergeClassNames';
-import { Tooltip } from '../shared/Tooltip';
 import { usePromptActions } from '../usePromptActions';
 import { WorkspacePickerPopover } from '../WorkspacePickerPopover';
 import { AttachmentChips } from './AttachmentChips';
@@ -117,7 +117,7 @@ export function PromptInput({ sendEvent }: PromptInputProps) {
           }}
         />
         <div className="flex items-center gap-0.5 p-2 pt-0.5">
-          <Tooltip text="Add attachment">
+          <HoverTooltip label="Add attachment" align="left">
             <Button
               variant="ghost-tint"
               size="icon"
@@ -128,7 +128,7 @@ export function PromptInput({ sendEvent }: PromptInputProps) {
             >
               <Paperclip size={15} aria-hidden="true" />
             </Button>
-          </Tooltip>
+          </HoverTooltip>
           {activeSessionId && <WorkspacePickerPopover activeSessionId={activeSessionId} isRunning={isRunning} />}
           <PermissionModeMenu mode={mode} isPending={isPending} onChoose={choose} />
           <span role="status" className="sr-only">
@@ -148,15 +148,7 @@ export function PromptInput({ sendEvent }: PromptInputProps) {
               <Square size={12} fill="currentColor" aria-hidden="true" />
             </Button>
           )}
-          <Tooltip
-            text={
-              <>
-                Send (Enter)
-                <br />
-                New line (Shift+Enter)
-              </>
-            }
-          >
+          <HoverTooltip label={'Send (Enter)\nNew line (Shift+Enter)'}>
             <Button
               variant="brand"
               size="icon"
@@ -170,7 +162,7 @@ export function PromptInput({ sendEvent }: PromptInputProps) {
             >
               <ArrowUp size={16} aria-hidden="true" />
             </Button>
-          </Tooltip>
+          </HoverTooltip>
         </div>
       </fieldset>
       {mode === 'dontAsk' && (

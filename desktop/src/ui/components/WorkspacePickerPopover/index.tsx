@@ -14,10 +14,10 @@ import {
 import { desktopBridge } from '../../services/desktop-bridge';
 import { useAppStore } from '../../store/useAppStore';
 import { Button } from '../shared/Button';
+import { HoverTooltip } from '../shared/HoverTooltip';
 import { mergeClassNames } from '../shared/mergeClassNames';
 import { Popover } from '../shared/Popover';
 import { Spinner } from '../shared/Spinner';
-import { Tooltip } from '../shared/Tooltip';
 import { LinkedProjects } from './LinkedProjects';
 import { MachineProjectList } from './MachineProjectList';
 import { groupProjects, type MachineProjects } from './machine-projects';
@@ -144,7 +144,7 @@ const emptyMachine = (machineId: string): MachineProjects => ({
 
 function PickerButton({ busy, className, ...rest }: { busy: boolean; className?: string }) {
   return (
-    <Tooltip text="Add workspace">
+    <HoverTooltip label="Add workspace" align="left">
       <Button
         {...rest}
         variant="ghost-tint"
@@ -155,7 +155,7 @@ function PickerButton({ busy, className, ...rest }: { busy: boolean; className?:
       >
         {busy ? <Spinner size={13} /> : <FolderPlus size={15} aria-hidden="true" />}
       </Button>
-    </Tooltip>
+    </HoverTooltip>
   );
 }
 

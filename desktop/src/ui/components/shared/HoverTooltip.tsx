@@ -1,29 +1,19 @@
-import type { ReactNode } from 'react';
-import { mergeClassNames } from './mergeClassNames';
+import type { ReactElement } from 'react';
+import { Tooltip } from './Tooltip';
 
 interface HoverTooltipProps {
+  /** Its line breaks are kept. */
   label: string;
-  children: ReactNode;
-  /** The edge of the content that it keeps to. */
+  /** The control that it explains; it keeps its own name. */
+  children: ReactElement;
+  /** The edge of the control that it keeps to. */
   align?: 'right' | 'left';
   placement?: 'top' | 'bottom';
 }
 
-/** A hint that shows at once while its content is hovered or holds the focus. */
-export function HoverTooltip({ label, children, align = 'right', placement = 'top' }: HoverTooltipProps) {
-  return (
-    <span className="group/hint relative inline-flex">
-      {children}
-      <span
-        role="tooltip"
-        className={mergeClassNames(
-          'pointer-events-none invisible absolute z-60 w-max max-w-[16rem] rounded-sm bg-ink-900 px-2 py-1 text-left text-sm whitespace-pre-line text-ground select-none group-focus-within/hint:visible group-hover/hint:visible',
-          align === 'right' ? 'right-0' : 'left-0',
-          placement === 'top' ? 'bottom-full mb-1.5' : 'top-full mt-1.5',
-        )}
-      >
-        {label}
-      </span>
-    </span>
-  );
-}
+/** The hint of a control in a composer: shows at once, and lines up with the control's edge. */
+export const HoverTooltip = ({ label, children, align = 'right', placement = 'top' }: HoverTooltipProps) => (
+  <Tooltip text={label} side={placement} align={align === 'right' ? 'end' : 'start'} delay={0}>
+    {children}
+  </Tooltip>
+);
