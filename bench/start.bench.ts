@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { launch, type Page } from 'puppeteer-core';
+import { defaultArgs, launch, type Page } from 'puppeteer-core';
 import { afterAll, beforeAll, test } from 'vitest';
 import { findBrowser } from '../desktop/src/platform/find-browser';
 import { type LocalService, startService } from '../service';
@@ -27,14 +27,23 @@ const firstPaint = (page: Page): Promise<number> =>
       }),
   );
 
-async function emptyPage(): Promise<number> {
+/** Starts a program and hands over the pipe by which it is driven. */
+const opener = `
+  const [program, ...args] = process.argv.slice(1);
+  require('node:child_process').spawn(program, args, { stdio: [0, 1, 2, 3, 4] });
+`;
+
+/** The least that such an application can be: a Node process that opens the same browser on an empty page. */
+async function bareWindow(): Promise<number> {
   const profile = mkdtempSync(join(tmpdir(), 'kavu-bench-'));
   const start = Date.now();
   const browser = await launch({
-    executablePath: findBrowser(),
+    executablePath: process.execPath,
     pipe: true,
-    userDataDir: profile,
+    ignoreDefaultArgs: true,
     args: [
+      ...['-e', opener, '--', findBrowser()],
+      ...defaultArgs({ userDataDir: profile }).filter((arg) => arg.startsWith('--')),
       '--app=data:text/html,<title>Empty</title><p>Empty',
       '--window-size=1200,800',
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
@@ -57,7 +66,7 @@ async function firstStart(): Promise<number> {
   return painted - start;
 }
 
-test('start', () => compare('start to the first screen, against an empty page', 1.5, 9, firstStart, emptyPage));
+test('start', () => compare('start to the first screen, against a bare window', 1.5, 9, firstStart, bareWindow));
 
 /** When the list of conversations is there and the composer takes keys. */
 const readyForWork = (page: Page): Promise<number> =>
@@ -84,6 +93,6 @@ test.runIf(process.env.KAVU_TEST_KEYRING)('start of a signed-in user', async () 
   await signIn(page, service, email);
   await readyForWork(page);
   await [...desk.running][0]!.quit();
-  await compare('start to the list and a composer, against an empty page', 3, 9, () => nextStart(desk), emptyPage);
+  await compare('start to the list and a composer, against a bare window', 3, 9, () => nextStart(desk), bareWindow);
   await desk.remove();
 });
