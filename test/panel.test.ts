@@ -84,3 +84,16 @@ test('it is as wide as the user likes and the conversation allows, and as closed
   await press(page, 'Open panel');
   await expect.poll(tabs).toContain('*Notes');
 });
+
+test('the files of an agent stay in view when the list of agents is folded away and back', async () => {
+  await press(page, 'Agents');
+  await page.locator('section[aria-label="Agents"] ::-p-text(Mika)').click();
+  await page.locator('#right-panel [title="Files of the agent"]').click();
+  await page.locator('#right-panel ::-p-text(USER.md)').click();
+  const file = () => page.$eval('#right-panel .bg-ground', ({ textContent }) => textContent);
+  await expect.poll(file).toContain('About');
+  await press(page, 'Collapse sidebar');
+  await press(page, 'Expand sidebar');
+  await page.waitForSelector('section[aria-label="Agents"] ::-p-text(Mika)');
+  expect(await file()).toContain('About');
+});

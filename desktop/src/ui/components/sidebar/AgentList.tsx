@@ -2,7 +2,6 @@ import { Plus } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
 import type { AgentRecord } from '../../../shared/types';
 import { useAgentsStore } from '../../store/useAgentsStore';
-import { usePanelStore } from '../../store/usePanelStore';
 import { Button } from '../shared/Button';
 import { EmptyState } from '../shared/EmptyState';
 import { SearchField } from '../shared/SearchField';
@@ -20,13 +19,6 @@ export function AgentList() {
   useEffect(() => {
     void loadAgents();
   }, [loadAgents]);
-
-  useEffect(() => {
-    const { clearAgentFiles, clearScheduleRuns, setScheduleRunsAgent } = usePanelStore.getState();
-    clearAgentFiles();
-    clearScheduleRuns();
-    setScheduleRunsAgent(selectedAgentSlug === 'new' ? null : selectedAgentSlug);
-  }, [selectedAgentSlug]);
 
   const wanted = query.trim().toLowerCase();
   const listed = useMemo(() => agents.filter((agent) => searchTextOf(agent).includes(wanted)), [agents, wanted]);

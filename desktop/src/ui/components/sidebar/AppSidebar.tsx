@@ -10,6 +10,7 @@ import { ProjectsDevicesPanel } from './ProjectsDevicesPanel';
 import { SessionSidebar } from './SessionSidebar';
 import { SettingsNav } from './SettingsNav';
 import { SidebarResizer } from './SidebarResizer';
+import { useChosenAgentPanel } from './useChosenAgentPanel';
 import { useVisiblePoll } from './useVisiblePoll';
 
 export const WORKSPACE_LIST_POLL_MS = 10_000;
@@ -41,6 +42,7 @@ export function AppSidebar(props: AppSidebarProps) {
 
   const refreshWorkspaces = useCallback(() => requestWorkspaceList(sendEvent), [sendEvent]);
   useVisiblePoll(refreshWorkspaces, WORKSPACE_LIST_POLL_MS, connected && activeTab === 'workspaces');
+  useChosenAgentPanel(activeTab === 'agents');
 
   return (
     <div className="relative z-10 flex shrink-0 bg-panel">
