@@ -4,12 +4,13 @@ import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
 import { fileService } from '../../services/web-file-service';
 import { fileKey, withoutSavedEdit } from './file-edits';
-import { FILES_TAB, type PanelAccess, type Slice } from './slice';
+import { FILES_TAB, LOCAL_AGENTS_TAB, type PanelAccess, type Slice } from './slice';
 import type { PanelData, PanelFileContent } from './types';
 
-/** The user is typing in a file of their own; an agent's tabs wait. */
-const isEditingOwnFile = ({ activeTabId, adHocActiveTabId, fileEdits }: PanelData): boolean =>
-  activeTabId === FILES_TAB && adHocActiveTabId !== null && adHocActiveTabId in fileEdits;
+/** The user is typing in a file of their own or to a local agent; an agent's tabs wait. */
+const isWriting = ({ activeTabId, adHocActiveTabId, fileEdits, followUps }: PanelData): boolean =>
+  (activeTabId === FILES_TAB && adHocActiveTabId !== null && adHocActiveTabId in fileEdits) ||
+  (activeTabId === LOCAL_AGENTS_TAB && Object.keys(followUps).length > 0);
 
 export function agentTabs({
   get,
@@ -27,7 +28,7 @@ export function agentTabs({
   return {
     setLLMTabs: ({ tabs }) => {
       const state = get();
-      const isKept = tabs.some(({ id }) => id === state.activeTabId) || isEditingOwnFile(state);
+      const isKept = tabs.some(({ id }) => id === state.activeTabId) || isWriting(state);
       const unread = tabs.filter(({ id, type }) => type === 'file' && state.fileTabContent[id]?.content === undefined);
       set({
         jsonTabs: tabs,

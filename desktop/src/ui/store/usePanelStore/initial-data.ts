@@ -35,4 +35,5 @@ export const initialPanelData: PanelData = {
   notifications: [],
   unreadCount: 0,
   localAgentSessions: {},
+  followUps: {},
 };

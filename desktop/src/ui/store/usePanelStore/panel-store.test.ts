@@ -181,6 +181,17 @@ describe('a coding agent', () => {
     expect(agent()?.events).toHaveLength(4);
   });
 
+  test('is written to in peace while other agents put tabs into the panel', () => {
+    event('started');
+    panel().setActiveTab('__local_agents__');
+    panel().setFollowUp('A', 'l', 'And then');
+    panel().setLLMTabs({ tabs: [tab('b.md')] });
+    expect(panel()).toMatchObject({ activeTabId: '__local_agents__', followUps: { 'A:l': 'And then' } });
+    event('stopped');
+    panel().setLLMTabs({ tabs: [tab('b.md')] });
+    expect(panel()).toMatchObject({ activeTabId: 'f', followUps: {} });
+  });
+
   test('takes in the end of its history, between what is older and what came since', () => {
     for (const eventId of ['e1', 'e2', 'e3', 'e4']) event('session_update', { word: 'the' }, { eventId });
     event('completed', {}, { eventId: 'e5' });

@@ -158,6 +158,8 @@ export interface PanelData {
   notifications: PanelNotification[];
   unreadCount: number;
   localAgentSessions: Record<string, LocalAgentSession>;
+  /** What the user is writing to local agents, by the key of their session. */
+  followUps: Record<string, string>;
 }
 
 export interface PanelActions {
@@ -206,6 +208,7 @@ export interface PanelActions {
 
   handleLocalAgentEvent: (payload: LocalAgentEvent) => void;
   hydrateLocalAgentSession: (snapshot: LocalAgentSnapshot) => void;
+  setFollowUp: (threadSessionId: string, localSessionId: string, text: string) => void;
   setLocalAgentMuted: (threadSessionId: string, localSessionId: string, muted: boolean) => void;
   removeLocalAgentSession: (threadSessionId: string, localSessionId: string) => void;
   resolveLocalAgentPermission: (

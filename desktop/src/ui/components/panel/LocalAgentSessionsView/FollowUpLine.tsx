@@ -1,6 +1,8 @@
 import { Bell, BellOff } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useRef } from 'react';
 import { isSubmitEnterKey } from '../../../lib/keys';
+import { usePanelStore } from '../../../store/usePanelStore';
+import { localAgentSessionKey } from '../../../store/usePanelStore/local-agents';
 import type { LocalAgentSession } from '../../../store/usePanelStore/types';
 import { Button } from '../../shared/Button';
 import { mergeClassNames } from '../../shared/mergeClassNames';
@@ -15,7 +17,9 @@ const UNMUTE_HINT = 'Unmute: feed future updates and permission requests back to
 
 /** Where the user speaks to the agent directly, and sets how it works. */
 export function FollowUpLine({ session, className }: { session: LocalAgentSession; className?: string }) {
-  const [text, setText] = useState('');
+  const { threadSessionId, localSessionId } = session;
+  const text = usePanelStore(({ followUps }) => followUps[localAgentSessionKey(threadSessionId, localSessionId)] ?? '');
+  const setText = (next: string) => usePanelStore.getState().setFollowUp(threadSessionId, localSessionId, next);
   const [isSending, run] = useBusy();
   const field = useRef<HTMLInputElement>(null);
   const hadFocus = useRef(false);

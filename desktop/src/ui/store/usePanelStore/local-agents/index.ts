@@ -18,6 +18,7 @@ export function localAgents({
 }: PanelAccess): Slice<
   | 'handleLocalAgentEvent'
   | 'hydrateLocalAgentSession'
+  | 'setFollowUp'
   | 'setLocalAgentMuted'
   | 'removeLocalAgentSession'
   | 'resolveLocalAgentPermission'
@@ -30,9 +31,9 @@ export function localAgents({
     if (fields) put(key, { ...held, ...fields });
   };
   const remove = (key: string) => {
-    const { localAgentSessions } = get();
+    const { localAgentSessions, followUps } = get();
     const left = without(localAgentSessions, key);
-    if (left !== localAgentSessions) set({ localAgentSessions: left });
+    if (left !== localAgentSessions) set({ localAgentSessions: left, followUps: without(followUps, key) });
   };
 
   return {
@@ -56,6 +57,10 @@ export function localAgents({
       put(key, foldSnapshot(get().localAgentSessions[key], snapshot, threadSessionId, localSessionId));
     },
 
+    setFollowUp: (threadSessionId, localSessionId, text) => {
+      const key = localAgentSessionKey(threadSessionId, localSessionId);
+      set(({ followUps }) => ({ followUps: text ? { ...followUps, [key]: text } : without(followUps, key) }));
+    },
     setLocalAgentMuted: (threadSessionId, localSessionId, muted) =>
       update(localAgentSessionKey(threadSessionId, localSessionId), () => ({ muted })),
     removeLocalAgentSession: (threadSessionId, localSessionId) =>
