@@ -165,4 +165,11 @@ test('the answer of a step that the user has left does not move the next one', a
   await sending;
   expect(onLeave).toHaveBeenCalled();
   expect(now()).toMatchObject({ step: 'email', busy: false, error: null });
+
+  answers.continueWithPassword = { success: false, error: 'Wrong password.' };
+  await go(toPassword, type({ password: 'long enough' }));
+  const checking = now().submitPassword();
+  now().forgotPassword();
+  await checking;
+  expect(now()).toMatchObject({ step: 'reset-request', busy: false, error: null });
 });

@@ -92,7 +92,7 @@ type AuthBridge = DesktopBridge['auth'];
 
 export function createSignInFlow(onLeave: () => void) {
   return createStore<SignInFlow>()((set, get) => {
-    /** Raised by Back: what a call of an abandoned step answers is no longer of interest. */
+    /** Raised where a step is left while it may be busy: what a call of an abandoned step answers is no longer of interest. */
     let visit = 0;
 
     const email = () => get().email.trim();
@@ -208,7 +208,8 @@ export function createSignInFlow(onLeave: () => void) {
           (loginCodeSentAt !== null && now - loginCodeSentAt < AUTH_CODE_RESEND_COOLDOWN_MS) ||
           (loginRetryUntil !== null && now < loginRetryUntil);
         cancelReset();
-        set({ password: '', code: '', error: null, notice: null });
+        visit += 1;
+        set({ busy: false, password: '', code: '', error: null, notice: null });
         if (!isCodeFresh) return set({ step: 'reset-request' });
         set({
           step: 'reset-code',
