@@ -42,7 +42,7 @@ function service(feed: string | undefined = `http://127.0.0.1:${(server.address(
     downloadFolder: () => join(folder, 'downloads'),
     quit,
   });
-  const seen: unknown[] = [];
+  const seen: [name: string, payload: unknown][] = [];
   for (const name of ['checking', 'available', 'none', 'downloaded'] as const) {
     updates.on(name, (payload) => seen.push([name, payload]));
   }
@@ -75,6 +75,15 @@ it('installs a signed newer version when the application ends', async () => {
   expect(quit).toHaveBeenCalled();
   expect(await updates.installDownloaded()).toBe(true);
   expect(installedVersion()).toBe('1.10.0');
+});
+
+it('loads a version once, however often it is asked for and found', async () => {
+  publish('1.10.0');
+  const { updates, seen } = service();
+  await updates.check();
+  await Promise.all([updates.download(), updates.download()]);
+  await updates.check();
+  expect(seen.map(([name]) => name)).toEqual(['checking', 'available', 'downloaded', 'checking', 'downloaded']);
 });
 
 it('touches nothing that its key has not signed', async () => {

@@ -11,6 +11,7 @@ import { mkdir, readFile, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { singleFlight } from '../shared/async';
 import { reportHandled } from '../shared/report-handled';
 import { runCommand } from './run-program';
 import type { UpdateEvents, UpdateService } from './types';
@@ -43,6 +44,7 @@ export function updateService({ feed, key, version, appFolder, downloadFolder, q
   let found: Release | null = null;
   let downloaded: { release: Release; path: string } | null = null;
   let startsAgain = false;
+  const downloadOnce = singleFlight<'', void>();
 
   function tell<Name extends keyof UpdateEvents>(name: Name, payload: UpdateEvents[Name]): void {
     for (const listener of [...(listeners.get(name) ?? [])]) listener(payload as never);
@@ -75,17 +77,22 @@ export function updateService({ feed, key, version, appFolder, downloadFolder, q
       tell('checking', undefined);
       const release = await readFeed(feed, key);
       found = isNewer(release.version, version) ? release : null;
-      if (found) tell('available', { version: found.version, notes: found.notes });
+      if (found && found.version === downloaded?.release.version) tell('downloaded', { version: found.version });
+      else if (found) tell('available', { version: found.version, notes: found.notes });
       else tell('none', undefined);
     },
     async download() {
       const release = found;
       if (!release) throw new Error('There is no update to download');
-      const path = join(downloadFolder(), 'update.tar.gz');
-      await mkdir(downloadFolder(), { recursive: true });
-      await load(new URL(release.package, feed), path, release.sha512, (percent) => tell('progress', { percent }));
-      downloaded = { release, path };
-      tell('downloaded', { version: release.version });
+      await downloadOnce('', async () => {
+        const path = join(downloadFolder(), 'update.tar.gz');
+        await mkdir(downloadFolder(), { recursive: true });
+        // The one file is about to be written anew.
+        downloaded = null;
+        await load(new URL(release.package, feed), path, release.sha512, (percent) => tell('progress', { percent }));
+        downloaded = { release, path };
+        tell('downloaded', { version: release.version });
+      });
     },
     quitAndInstall() {
       if (!downloaded) throw new Error('No update has been downloaded');
