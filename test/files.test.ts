@@ -226,13 +226,10 @@ test('an edit outlives what the agent writes meanwhile, and a save that fails', 
 });
 
 test("the project's own files can be looked through, also after a listing has failed", async () => {
-  const showTab = (index: number) =>
-    page.$$eval('#right-panel [role="tab"]', (tabs, at) => (tabs[at] as HTMLElement).click(), index);
   service.control.fail({ path: /^\/api\/workspace\/.*\/files/, status: 503, body: { detail: 'The computer sleeps' } });
-  await showTab(0);
-  await expect.poll(panel).toBe('studio/srv/partyThe computer sleepsClick a file to view');
-  await showTab(1);
-  await showTab(0);
+  await page.locator('#right-panel [role="tab"]').click();
+  await expect.poll(panel).toBe('studio/srv/partyThe computer sleepsRetryClick a file to view');
+  await press(page, 'Retry');
   await page.locator(`${PANEL} button::-p-text(notes)`).click();
   await page.waitForSelector(`${PANEL} button::-p-text(plan.md)`);
   await page.keyboard.press('ArrowDown');

@@ -27,10 +27,10 @@ const formatNotificationTime = (timestamp: number): string =>
 /** What went wrong, newest first. Choosing this tab counts as having read it. */
 export function NotificationsView() {
   const notifications = usePanelStore((state) => state.notifications);
-  const isChosen = usePanelStore((state) => state.activeTabId === NOTIFICATIONS_TAB);
+  const isBeingRead = usePanelStore((state) => state.activeTabId === NOTIFICATIONS_TAB && state.unreadCount > 0);
   useEffect(() => {
-    if (isChosen) usePanelStore.setState({ unreadCount: 0 });
-  }, [isChosen]);
+    if (isBeingRead) usePanelStore.setState({ unreadCount: 0 });
+  }, [isBeingRead]);
 
   const shown = notifications.filter(({ dismissed }) => !dismissed);
   if (!shown.length) return <EmptyState fill Icon={Bell} title="No notifications" />;

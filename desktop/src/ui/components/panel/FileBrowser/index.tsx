@@ -3,6 +3,7 @@ import { useMemo, useState } from 'react';
 import { fileBaseName } from '../../../lib/format';
 import { type FileTreeEntry, ROOT } from '../../../store/file-tree';
 import type { AdHocFileTab } from '../../../store/usePanelStore';
+import { Button } from '../../shared/Button';
 import { EmptyState } from '../../shared/EmptyState';
 import { mergeClassNames } from '../../shared/mergeClassNames';
 import { PathText } from '../../shared/PathText';
@@ -93,7 +94,7 @@ export function FileBrowser(props: FileBrowserProps) {
             }
           </RowWindow>
         ) : (
-          <TopNote isListed={tree !== null} error={errorOf(ROOT)} />
+          <TopNote isListed={tree !== null} error={errorOf(ROOT)} onRetry={() => onList(ROOT)} />
         )}
       </div>
       <div className="min-h-0 flex-1 bg-ground">
@@ -107,11 +108,27 @@ export function FileBrowser(props: FileBrowserProps) {
   );
 }
 
-const TopNote = ({ isListed, error }: { isListed: boolean; error: string | undefined }) => (
-  <Note isError={!isListed && error !== undefined} indent={12}>
-    {isListed ? 'No files found' : (error ?? 'Loading...')}
-  </Note>
-);
+interface TopNoteProps {
+  isListed: boolean;
+  error: string | undefined;
+  onRetry: () => void;
+}
+
+function TopNote({ isListed, error, onRetry }: TopNoteProps) {
+  const hasFailed = !isListed && error !== undefined;
+  return (
+    <>
+      <Note isError={hasFailed} indent={12}>
+        {isListed ? 'No files found' : (error ?? 'Loading...')}
+      </Note>
+      {hasFailed && (
+        <Button variant="secondary" size="sm" onClick={onRetry} className="mx-3 my-1 self-start">
+          Retry
+        </Button>
+      )}
+    </>
+  );
+}
 
 const Note = ({ isError, indent, children }: { isError: boolean; indent: number; children: string }) => (
   <p
