@@ -108,6 +108,8 @@ export const useA2AStore = create<A2AState>()((set, get) => {
   /** Replaced with each user, so that an answer meant for the one before is known. */
   let owner = {};
   let listLoadedAt = 0;
+  /** Counts what the service has told of conversations. */
+  let changes = 0;
   let reloadTimer: ReturnType<typeof setTimeout> | undefined;
 
   const scheduleListReload = () => {
@@ -141,6 +143,7 @@ export const useA2AStore = create<A2AState>()((set, get) => {
 
   async function loadList(actionId: string | undefined, silent: boolean): Promise<void> {
     const mine = owner;
+    const known = changes;
     if (!silent) set({ loading: true, ...NO_ERROR });
     const fail = (text: string) => {
       if (mine === owner && !silent) set({ loading: false, error: text });
@@ -165,6 +168,8 @@ export const useA2AStore = create<A2AState>()((set, get) => {
       });
       listLoadedAt = Date.now();
       writeListCache();
+      // The reload that the change asked for may have joined this load, whose answer can be older.
+      if (known !== changes) scheduleListReload();
     } catch (error) {
       reportHandled(error, 'desktop/src/ui/store/useA2AStore:3');
       fail(backendErrorMessage(errorText(error, '')) ?? 'Failed to load conversations');
@@ -230,6 +235,7 @@ export const useA2AStore = create<A2AState>()((set, get) => {
 
     handleServerEvent: ({ type }) => {
       if (type !== 'a2a.conversation_updated' && type !== 'a2a.sync_required') return;
+      changes += 1;
       scheduleListReload();
       void get().loadPendingCount();
     },
