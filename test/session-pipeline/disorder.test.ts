@@ -7,7 +7,7 @@ import { type Client, startSignedIn } from './client';
 import { ofPage, ofService } from './transcript';
 
 const SESSIONS = 40;
-const STEPS = 8;
+const STEPS = 10;
 const SEED = Number(process.env.KAVU_TEST_SEED ?? 1);
 const WORK = ['#text', '#stream:30', '#command', '#read #edit', '#question', '#permission', '#error', '#notice', ''];
 
@@ -81,6 +81,11 @@ async function disturb(number: number): Promise<Disturbed> {
     () => control.fail({ path: `/api/chat/events/${id}`, cutAfterBytes: random(6000) }),
     () => control.fail({ path: `/api/chat/events/${id}`, status: 502 }),
     () => control.fail({ path: `/api/conversations/${id}/`, status: 500 }),
+    () => control.cutStreams(userId),
+    () => control.fail({ path: '/api/chat/message', status: 400 }),
+    () => control.fail({ path: '/api/chat/message', dropAnswer: true, times: 2 }),
+    () => control.fail({ path: '/api/chat/message', delayMs: random(1000) }),
+    () => client.send({ type: 'session.list' }),
   ];
   const done: unknown[] = [];
   for (let step = 0; step < STEPS; step += 1) {
@@ -94,10 +99,13 @@ async function disturb(number: number): Promise<Disturbed> {
 const isAtRest = (id: string) =>
   !client.isSending(id) &&
   !threadOf(id)?.isExecuting &&
-  client.session(id)?.status === 'idle' &&
-  client.session(id)?.permissionRequests.length === 0;
+  client.session(id)?.status !== 'running' &&
+  client.session(id)?.permissionRequests.length === 0 &&
+  // One that is still on its way may begin a turn.
+  client.session(id)?.queuedPrompts.every(({ confirmed }) => confirmed);
 
-const transcript = (id: string) => ofService(service.control.transcript(id));
+/** The service may have refused all that was written in a session. */
+const transcript = (id: string) => (threadOf(id) ? ofService(service.control.transcript(id)) : []);
 const shown = (id: string) => ofPage(client.session(id)?.messages);
 const isWaiting = (line: string) => line.startsWith('local-user-prompt:');
 
@@ -107,15 +115,22 @@ async function settle(id: string): Promise<void> {
   const giveUpAt = Date.now() + 60_000;
   while (!(isAtRest(id) && isSame()) && Date.now() < giveUpAt) {
     await answer(id);
+    const { historyRequested, retryFailedHistory } = client.page();
+    retryFailedHistory(id);
+    if (!client.session(id)?.hydrated && !historyRequested.has(id)) await client.open(id);
     await pause(50);
   }
 }
 
 /** Where a prompt can be seen: in the transcript, taken up or still waiting, or in the composer again. */
-const placesOf = (id: string, prompt: string) => [
-  ...shown(id).filter((line) => line.endsWith(` prompt ${prompt}`)),
-  ...client.events.filter((event) => event.type === 'prompt.returned' && event.payload.prompt === prompt),
-];
+function placesOf(id: string, prompt: string): string[] {
+  const { activeSessionId, drafts, prompt: draft } = client.page();
+  const composer = (id === activeSessionId ? draft : drafts[id]) ?? '';
+  return [
+    ...shown(id).filter((line) => line.endsWith(` prompt ${prompt}`)),
+    ...composer.split('\n\n').filter((text) => text === prompt),
+  ];
+}
 
 test('both sides end with the same transcript, and no prompt is lost or doubled', async () => {
   const sessions = await Promise.all(Array.from({ length: SESSIONS }, (_, number) => disturb(number)));

@@ -181,3 +181,13 @@ test('a token refresh in the middle of a turn', async () => {
   await client.idle(id);
   expect(ofEvents(client.events, id)).toEqual(transcript(id));
 });
+
+test('a token refresh while the first prompt is on its way', async () => {
+  await startSignedIn();
+  service.control.fail({ path: '/api/chat/message', delayMs: 500 });
+  const id = await client.start('Hello');
+  await client.refreshToken();
+  await client.idle(id);
+  await client.until(() => ofEvents(client.events, id).at(-1) === transcript(id).at(-1));
+  expect(client.events.filter(({ type }) => type === 'session.unavailable')).toEqual([]);
+});

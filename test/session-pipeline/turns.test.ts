@@ -167,6 +167,14 @@ test('a prompt whose connection has died without a sign goes again, and holds up
   await expect.poll(() => ofPage(client.session(id)?.messages), { timeout: 10_000 }).toEqual(transcript);
 });
 
+test('a new session of which the service refuses two prompts in a row is not left running', async () => {
+  service.control.fail({ path: '/api/chat/message', status: 400, delayMs: 100, times: 2 });
+  const id = await client.start('Hello');
+  await client.continue(id, 'Are you there?');
+  await client.until(() => client.events.filter(({ type }) => type === 'prompt.returned').length >= 2);
+  await client.until(() => client.session(id)?.status === 'error');
+});
+
 test('a prompt that finds the disk full comes back, and leaves nothing at work', async () => {
   const id = await client.start('While there is room');
   await expectSameTranscript(id);

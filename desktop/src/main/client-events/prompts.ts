@@ -157,7 +157,9 @@ function preparePrompt(
     if (event.type !== 'session.status') return emit(store, event);
     returnPrompt(store, id, payload);
     const error = failureText(event.payload.error ?? '');
-    if (!waits && !isSending(id)) emit(store, { ...event, payload: { ...event.payload, error } });
+    // Where the service has taken none so far, it is at work on nothing.
+    const isAtWork = (waits && session.claudeSessionId) || isSending(id);
+    if (!isAtWork) emit(store, { ...event, payload: { ...event.payload, error } });
     // This prompt failed, not what the session is at work on.
     else emit(store, { type: 'runner.error', payload: { sessionId: id, message: error } });
     inBackground(recheckSession(id), `[ipc-handlers] Failed to look up ${id}:`);

@@ -10,7 +10,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { reportHandled } from '../../../shared/report-handled';
 import { ThreadUnavailableError } from '../backend-client';
-import { isCurrentStore, isSending, UserChangedError } from '../session-runtime';
+import { isCurrentStore, isFirstPromptUnderWay, isSending, UserChangedError } from '../session-runtime';
 import type { SessionStore } from '../session-store';
 import { syncThreadFromServer } from '../startup-sync/thread-sync';
 import { refreshPermissionMode } from './permission-mode';
@@ -93,10 +93,13 @@ async function follow(subscription: Subscription): Promise<void> {
   const { sessionId, callbacks, end, persistent } = subscription;
   let failures = 0;
   while (!end.signal.aborted) {
+    const { requests } = subscription;
     const outcome = await readStream(subscription);
     subscription.pause = new AbortController();
     if (end.signal.aborted) return;
     failures = outcome.kind === 'failed' ? failures + 1 : 0;
+    // The service has taken the thread's first prompt since it was asked for the stream.
+    if (outcome.kind === 'gone' && requests !== subscription.requests) continue;
     try {
       const next = await decide(subscription, outcome);
       if (next === 'end') return;
@@ -184,6 +187,8 @@ async function decide(subscription: Subscription, outcome: StreamEnd): Promise<N
 }
 
 function announceGone({ store, sessionId, callbacks }: Subscription, message: string): void {
+  // It is not there yet: what becomes of it, the answer to its first prompt tells.
+  if (isFirstPromptUnderWay(store, sessionId)) return;
   console.warn(`[startup-sync] ${sessionId} is no longer available: ${message}`);
   store.updateSession(sessionId, { status: 'idle' }, { touchUpdatedAt: false });
   callbacks.onError(sessionId, { message, kind: 'unavailable' });

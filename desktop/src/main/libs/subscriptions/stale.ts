@@ -14,6 +14,8 @@ const STALE_RUNNING_RECONCILE_MS = 10_000;
 const INTERVAL_MS = 30_000;
 
 const staleReconcileInFlight = new Set<string>();
+/** Sessions whose last request got no good answer, and of which the service could not be asked yet. */
+const doubtful = new Set<string>();
 let staleRunningReconcileInterval: NodeJS.Timeout | undefined;
 
 /** Looks up each session that has been running without a sign of life. */
@@ -25,7 +27,8 @@ export async function reconcileStaleRunningSessions(
   const now = Date.now();
   for (const session of store.listSessions()) {
     const { id } = session;
-    if (session.status !== 'running' || isSending(id) || staleReconcileInFlight.has(id)) continue;
+    if (session.status !== 'running' && !doubtful.has(id)) continue;
+    if (isSending(id) || staleReconcileInFlight.has(id)) continue;
     if (now - (lastSessionActivity(id) ?? session.updatedAt) < staleAfterMs) continue;
     staleReconcileInFlight.add(id);
     try {
@@ -53,11 +56,15 @@ async function reconcile(
   const isOutdated = () => isSending(id) || getSubscription(id) !== followed || followed?.requests !== requests;
 
   const { summary, isWorking, waiting, asOf } = await askService(store, id);
+  if (!summary || isWorking !== null) doubtful.delete(id);
   if (!summary || isWorking === null || isOutdated()) return false;
   if (status === 'error') {
-    if (!summary.is_executing) return false;
-    store.updateSession(id, { status: 'running' }, { touchUpdatedAt: false });
-    callbacks.onStatusChange(id, 'running');
+    if (summary.is_executing) {
+      store.updateSession(id, { status: 'running' }, { touchUpdatedAt: false });
+      callbacks.onStatusChange(id, 'running');
+    } else if (store.getSession(id)?.lastEventId === summary.last_event_id) {
+      return false;
+    }
   }
   if (isWorking) {
     followAgain(store, id, summary.last_event_id);
@@ -90,6 +97,7 @@ export async function recheckSession(sessionId: string): Promise<void> {
   const store = currentSessionStore();
   const session = store?.getStoredSession(sessionId);
   if (store && session && session.status !== 'idle') {
+    doubtful.add(sessionId);
     await reconcile(store, session, buildExecutingSessionCallbacks('recheck'));
   }
 }

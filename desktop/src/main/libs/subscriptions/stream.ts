@@ -56,6 +56,10 @@ export async function readStream(subscription: Subscription): Promise<StreamEnd>
       stream.signal,
       { persistent },
     );
+    // What can be followed is there, also while its first prompt has no answer yet, or has lost it.
+    if (!store.getSession(sessionId)?.claudeSessionId) {
+      store.updateSession(sessionId, { claudeSessionId: sessionId }, { touchUpdatedAt: false });
+    }
     if (subscription.isCutOff) {
       subscription.isCutOff = false;
       subscription.callbacks.onExecutionPhase?.(sessionId, null, 0);

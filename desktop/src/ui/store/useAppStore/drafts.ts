@@ -3,6 +3,7 @@
  * again, and so does the start of a new one.
  */
 import type { PromptResource, ServerEventPayloads } from '../../../shared/types';
+import { hasPromptForQueueItem } from './queued-prompts';
 import type { StoreAccess } from './store-access';
 import type { AppState, PromptAttachment } from './types';
 
@@ -31,10 +32,11 @@ export function changedDraft(state: Drafts, id: string | null, change: (text: st
   return { drafts: next ? { ...others, [keyOf(id)]: next } : others };
 }
 
-const withoutPrompt = (text: string, prompt: string): string => {
-  if (text === prompt) return '';
-  return text.startsWith(`${prompt}\n\n`) ? text.slice(prompt.length + 2) : text;
-};
+function withoutPrompt(text: string, prompt: string): string {
+  const framed = `\n\n${text}\n\n`;
+  const place = framed.indexOf(`\n\n${prompt}\n\n`);
+  return place < 0 ? text : joinPrompts(framed.slice(2, place), framed.slice(place + prompt.length + 4, -2));
+}
 
 /** Gives back a prompt that the service has not taken. */
 export function returnPrompt({ get, set }: DraftStore, { sessionId, ...returned }: ReturnedPrompt): void {
@@ -42,6 +44,8 @@ export function returnPrompt({ get, set }: DraftStore, { sessionId, ...returned 
   const { removeQueuedPrompts, changeDraft, changeAttachments, returnedPrompts } = get();
   if (queueItemId) {
     removeQueuedPrompts(sessionId, [queueItemId]);
+    // The agent has it: only the answer to it was lost.
+    if (hasPromptForQueueItem(get().sessions[sessionId]?.messages ?? [], queueItemId)) return;
     set({ returnedPrompts: new Set([...returnedPrompts, queueItemId]) });
   }
   // One of an earlier run must not come back into what the user has made of it since.

@@ -1,6 +1,7 @@
 /** Pages of a session's transcript. */
 import type { PanelTabsByClient, SessionMessage } from '../../../../shared/types';
 import { readAgentTabs, restoreAgentTabs, showAgentTabs } from '../agent-tabs';
+import { withdrawReturnedPrompt } from '../drafts';
 import { addInterruptPlaceholders, collapseDuplicateInterrupts } from '../interrupts';
 import { mergeHydratedHistory, sortByEventSeq } from '../message-order';
 import { reconcileQueuedPrompts } from '../queue-check';
@@ -39,6 +40,10 @@ export const historyEvents: EventHandlers = {
         nextBeforeSeq: page.nextBeforeSeq ?? null,
       });
     });
+    for (const message of page.messages) {
+      if (message.type !== 'user_prompt') continue;
+      withdrawReturnedPrompt(store, { sessionId, prompt: message.prompt, queueItemId: message.queue_item_id });
+    }
     if (!isOlder) store.replayBufferedEvents(sessionId, isPermissionEvent);
     if (!isOlder && page.status === 'idle') void reconcileQueuedPrompts(sessionId, store);
     if (panelTabs) takeStoredTabs(store, sessionId, panelTabs, !held.hydrated);
