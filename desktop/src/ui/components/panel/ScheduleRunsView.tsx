@@ -4,6 +4,7 @@ import type { ScheduleRun } from '../../../shared/types';
 import { usePanelStore } from '../../store/usePanelStore';
 import { SCHEDULE_RUNS_TAB } from '../../store/usePanelStore/slice';
 import type { ScheduleRunsFilters } from '../../store/usePanelStore/types';
+import { Button } from '../shared/Button';
 import { EmptyState } from '../shared/EmptyState';
 import { fieldLook } from '../shared/Input';
 import { MessageBox } from '../shared/MessageBox';
@@ -37,7 +38,18 @@ export function ScheduleRunsView() {
       </header>
       <div className="min-h-0 flex-1 space-y-2 overflow-y-auto p-3">
         {isLoading && <SpinnerLine text="Loading run history..." className="justify-center py-8" />}
-        {error && <MessageBox tone="error">Failed to load runs: {error}</MessageBox>}
+        {error && (
+          <MessageBox
+            tone="error"
+            action={
+              <Button variant="secondary" size="sm" onClick={loadAgain}>
+                Retry
+              </Button>
+            }
+          >
+            Failed to load runs: {error}
+          </MessageBox>
+        )}
         {!isLoading && !error && !shown.length && (
           <EmptyState
             title={
@@ -53,6 +65,12 @@ export function ScheduleRunsView() {
       </div>
     </>
   );
+}
+
+function loadAgain(): void {
+  const { scheduleRunsAgentSlug: slug, scheduleRunsTask: task, ...panel } = usePanelStore.getState();
+  if (!slug) return;
+  void (task ? panel.fetchScheduleRuns(slug, task.id, task.name) : panel.fetchScheduleRunsAll(slug));
 }
 
 function Filters({ runs, filters }: { runs: ScheduleRun[]; filters: ScheduleRunsFilters }) {
@@ -85,7 +103,7 @@ function Filters({ runs, filters }: { runs: ScheduleRun[]; filters: ScheduleRuns
 
 function RunCard({ run }: { run: ScheduleRun }) {
   const { job_id: jobId, job_name: jobName, status, summary, error } = run;
-  const time = run.ended_at_ms ?? run.started_at_ms;
+  const time = new Date(run.ended_at_ms || run.started_at_ms || Number.NaN);
   return (
     <article className="rounded-lg border border-line bg-panel-card px-3 py-2.5">
       {(jobName || jobId) && (
@@ -96,9 +114,9 @@ function RunCard({ run }: { run: ScheduleRun }) {
       )}
       {jobName && jobId && <div className="truncate font-mono text-xs text-ink-500">{jobId}</div>}
       {summary && <p className="mt-1 break-words whitespace-pre-wrap text-ink-700">{summary}</p>}
-      {time && (
-        <time dateTime={new Date(time).toISOString()} className="mt-1 block text-sm text-ink-500">
-          {new Date(time).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' })}
+      {!Number.isNaN(time.getTime()) && (
+        <time dateTime={time.toISOString()} className="mt-1 block text-sm text-ink-500">
+          {time.toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' })}
         </time>
       )}
       {error && (

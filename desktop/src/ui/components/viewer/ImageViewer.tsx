@@ -11,11 +11,12 @@ const STEP = 1.25;
 export function ImageViewer({ tab }: { tab: AdHocFileTab }) {
   const { title, path } = tab;
   const [zoom, setZoom] = useState(1);
-  const [hasFailed, setFailed] = useState(false);
+  // The same file may be whole when it is read again.
+  const [failedSource, setFailedSource] = useState<string | null>(null);
   const view = useRef<HTMLElement>(null);
   const source = useDataUrl(tab, tab.encoding === 'base64' ? 'image/png' : 'image/svg+xml');
   useCentreKept(view, zoom);
-  if (!source || hasFailed) return <ViewerNotice title="Failed to load image" detail={path} />;
+  if (!source || source === failedSource) return <ViewerNotice title="Failed to load image" detail={path} />;
 
   // The box grows with the picture, so that every part of it can be reached by scrolling.
   const room = Math.max(1, zoom);
@@ -38,7 +39,7 @@ export function ImageViewer({ tab }: { tab: AdHocFileTab }) {
             src={source}
             alt={title}
             draggable={false}
-            onError={() => setFailed(true)}
+            onError={() => setFailedSource(source)}
             style={{ maxWidth: limit, maxHeight: limit, scale: zoom }}
           />
         </div>

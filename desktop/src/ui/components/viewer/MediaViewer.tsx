@@ -6,12 +6,18 @@ import { ViewerNotice } from './ViewerNotice';
 /** Sound and film. */
 export function MediaViewer({ tab }: { tab: AdHocFileTab }) {
   const { encoding, mimeType, title, path } = tab;
-  const [hasFailed, setFailed] = useState(false);
+  // The same file may be whole when it is read again.
+  const [failedSource, setFailedSource] = useState<string | null>(null);
   const data = useDataUrl(tab, 'audio/mpeg');
   const source = encoding === 'base64' ? data : null;
   const isVideo = mimeType?.startsWith('video/');
-  const player = { src: source ?? undefined, controls: true, 'aria-label': title, onError: () => setFailed(true) };
-  if (!source || hasFailed) {
+  const player = {
+    src: source ?? undefined,
+    controls: true,
+    'aria-label': title,
+    onError: () => setFailedSource(source),
+  };
+  if (!source || source === failedSource) {
     return <ViewerNotice title={`Failed to load ${isVideo ? 'video' : 'audio'}`} detail={path} />;
   }
   return (

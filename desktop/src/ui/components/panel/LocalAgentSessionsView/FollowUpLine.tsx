@@ -18,7 +18,8 @@ const UNMUTE_HINT = 'Unmute: feed future updates and permission requests back to
 /** Where the user speaks to the agent directly, and sets how it works. */
 export function FollowUpLine({ session, className }: { session: LocalAgentSession; className?: string }) {
   const { threadSessionId, localSessionId } = session;
-  const text = usePanelStore(({ followUps }) => followUps[localAgentSessionKey(threadSessionId, localSessionId)] ?? '');
+  const key = localAgentSessionKey(threadSessionId, localSessionId);
+  const text = usePanelStore(({ followUps }) => followUps[key] ?? '');
   const setText = (next: string) => usePanelStore.getState().setFollowUp(threadSessionId, localSessionId, next);
   const [isSending, run] = useBusy();
   const field = useRef<HTMLInputElement>(null);
@@ -35,7 +36,10 @@ export function FollowUpLine({ session, className }: { session: LocalAgentSessio
     const message = text.trim();
     if (!message) return;
     void run(async () => {
-      if (await sendLocalAgentFollowUp(session, message)) setText('');
+      if (!(await sendLocalAgentFollowUp(session, message))) return;
+      // The user may have been away from this view and have begun another message.
+      const held = usePanelStore.getState().followUps[key];
+      if (held?.trim() === message) setText('');
     });
   };
 

@@ -71,6 +71,20 @@ test('an answer counts once the agent has it', async () => {
   expect(request().resolvedAt).toBeDefined();
 });
 
+test('an older history asks nothing again that was answered, nor what a restarted agent has forgotten', async () => {
+  const request = { id: 'r', event: { type: 'permission_request', permission_id: 'p' } };
+  await answerLocalAgentPermission(session(), session().permissions.p!, 'allow_once');
+  answer = () => ({ body: { success: true, events: [request] } });
+  await loadLocalAgentHistory(session());
+  expect(session().permissions.p).toMatchObject({ selectedOptionId: 'allow_once', resolvedAt: expect.any(Number) });
+
+  const restart = { type: 'started', resumed: true };
+  event('started', restart);
+  answer = () => ({ body: { success: true, events: [request, { id: 's', event: restart }] } });
+  await loadLocalAgentHistory(session());
+  expect(session().permissions).toEqual({});
+});
+
 test('a session that the service no longer knows can be closed, but not cancelled', async () => {
   answer = () => ({ status: 404, body: { detail: 'Unknown local agent session: l' } });
   expect(await cancelLocalAgentTurn(session())).toBe(false);

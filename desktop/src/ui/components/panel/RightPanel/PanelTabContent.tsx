@@ -16,5 +16,6 @@ const views: Record<PanelTab['type'], LoadComponent<PanelTabViewProps>> = {
 /** What an agent has put into the panel; nothing for a kind that this version doesn't know. */
 export function PanelTabContent({ tab }: PanelTabViewProps) {
   const load: LoadComponent<PanelTabViewProps> | undefined = views[tab.type];
-  return load && <OnDemand load={load} props={{ tab }} />;
+  // Another address begins afresh, in the same tab too.
+  return load && <OnDemand key={tab.url} load={load} props={{ tab }} />;
 }

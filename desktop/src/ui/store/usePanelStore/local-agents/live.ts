@@ -14,8 +14,6 @@ export function foldLiveEvent(
   const now = Date.now();
   const event = payload.event ?? {};
   const type = trimmed(event.type) || 'event';
-  const isResumed = type === 'started' && event.resumed === true;
-  const permissions = isResumed ? {} : (held?.permissions ?? {});
   const id = trimmed(payload.eventId) || `${now}:${Math.random().toString(36).slice(2)}`;
   return {
     threadSessionId: payload.sessionId,
@@ -31,7 +29,7 @@ export function foldLiveEvent(
     createdAt: held?.createdAt ?? now,
     updatedAt: now,
     events: [...(held?.events ?? []), { id, timestamp: now, type, event }].slice(-EVENT_LIMIT),
-    permissions: foldPermission(permissions, event, now),
+    permissions: foldPermission(held?.permissions ?? {}, event, now),
   };
 }
 

@@ -35,12 +35,16 @@ export function parsePermissionOptions(value: unknown): LocalAgentPermissionOpti
   });
 }
 
-/** The requests after one more event: a request opens, an answer closes it; a cancelled turn waits for none. */
+/**
+ * The requests after one more event: a request opens, an answer closes it. A cancelled turn waits for none, and an agent
+ * that was started anew knows of none.
+ */
 export function foldPermission(
   permissions: Record<string, LocalAgentPermission>,
   event: Fields,
   timestamp: number,
 ): Record<string, LocalAgentPermission> {
+  if (event.type === 'started' && event.resumed === true) return {};
   if (event.type === 'cancelled') {
     const close = (held: LocalAgentPermission) => ({ ...held, resolvedAt: held.resolvedAt ?? timestamp });
     return Object.fromEntries(Object.entries(permissions).map(([id, held]) => [id, close(held)]));

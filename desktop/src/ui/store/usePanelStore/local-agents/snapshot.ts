@@ -3,6 +3,8 @@ import type { LocalAgentEventEntry, LocalAgentSession, LocalAgentSnapshot, Local
 import { EVENT_LIMIT, nextModes, nextStatus } from './live';
 import { foldPermission, parseSessionModes, trimmed } from './parse';
 
+type Permissions = LocalAgentSession['permissions'];
+
 const STATUSES: readonly string[] = [
   'starting',
   'running',
@@ -76,9 +78,17 @@ export function foldSnapshot(
     createdAt: held?.createdAt ?? now,
     updatedAt: now,
     events,
-    permissions: events.reduce(
-      (permissions, { type, event, timestamp }) => foldPermission(permissions, { ...event, type }, timestamp),
-      held?.permissions ?? {},
-    ),
+    permissions: replayPermissions(held?.permissions ?? {}, events),
   };
+}
+
+/** A history may be older than the user's last answer, so a request that it leaves open stays as it is known here. */
+function replayPermissions(held: Permissions, events: LocalAgentEventEntry[]): Permissions {
+  const replayed = events.reduce(
+    (permissions, { type, event, timestamp }) => foldPermission(permissions, { ...event, type }, timestamp),
+    held,
+  );
+  return Object.fromEntries(
+    Object.entries(replayed).map(([id, request]) => [id, request.resolvedAt ? request : (held[id] ?? request)]),
+  );
 }
