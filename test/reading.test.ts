@@ -141,3 +141,20 @@ test('everyone can read all that a conversation holds', async () => {
   await page.mouse.move(0, 0);
   expect(await accessibilityFaults(page)).toEqual([]);
 });
+
+test('a message that cannot be drawn takes no other one with it', async () => {
+  const { control } = service;
+  const { email, userId } = control.createAccount();
+  const id = control.seedThread(userId, { title: 'Odd files', messages: 2 });
+  await signIn(page, service, email);
+  await page.waitForSelector('h1 ::-p-text(Odd files)');
+  await page.type('textarea', 'Look at this #wait');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('[data-message-key] ::-p-text(Look at this)');
+  await control.streamOpened(id);
+  control.pushThreadEvent(id, 'user_message', { id: 'odd', content: 'A file', sender_name: 'Kim', resources: [{}] });
+  await page.waitForSelector('[data-message-key] ::-p-text(This message could not be shown)');
+  control.release(id);
+  await control.settled(id);
+  expect(await page.$('[data-message-key] ::-p-text(Look at this)')).not.toBeNull();
+});

@@ -7,8 +7,14 @@ interface ErrorBoundaryState {
   componentStack?: string | null;
 }
 
+interface ErrorBoundaryProps {
+  children: ReactNode;
+  /** Stands in the place of a part without which the page can go on. */
+  fallback?: ReactNode;
+}
+
 /** Shows what went wrong in place of a page that cannot be drawn. */
-export class ErrorBoundary extends Component<{ children: ReactNode }, ErrorBoundaryState> {
+export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundaryState> {
   override state: ErrorBoundaryState = { error: null };
 
   static getDerivedStateFromError(thrown: unknown): ErrorBoundaryState {
@@ -23,7 +29,9 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, ErrorBound
 
   override render(): ReactNode {
     const { error, componentStack } = this.state;
-    if (!error) return this.props.children;
+    const { children, fallback } = this.props;
+    if (!error) return children;
+    if (fallback) return fallback;
     return (
       <main className="flex h-full flex-col gap-3 overflow-auto p-12 select-text">
         <h1 className="text-xl font-semibold text-ink-900">Something went wrong</h1>

@@ -1,6 +1,8 @@
 import { type CSSProperties, memo, useEffect, useState } from 'react';
 import type { SessionMessage } from '../../../../shared/types';
+import { ErrorBoundary } from '../../shared/ErrorBoundary';
 import { mergeClassNames } from '../../shared/mergeClassNames';
+import { NoticeCard } from '../cards';
 import { normalizeMessage } from '../transcript';
 import { EventCard, type EventCardProps } from './EventCard';
 import { estimateMessageHeight } from './estimate-height';
@@ -57,7 +59,14 @@ export const MessageRow = memo(function MessageRow({ messageKey, isNew, isWanted
         isArriving && 'message-arrive-soft animate-rise',
       )}
     >
-      {isDrawn ? <MemoizedEventCard {...card} /> : <div style={{ height }} />}
+      {isDrawn ? (
+        // The session would bring the page down each time that it is opened.
+        <ErrorBoundary fallback={<NoticeCard label="This message could not be shown" />}>
+          <MemoizedEventCard {...card} />
+        </ErrorBoundary>
+      ) : (
+        <div style={{ height }} />
+      )}
     </div>
   );
 });

@@ -3,6 +3,8 @@ import { useEffect, useState } from 'react';
 import { usePanelStore } from '../../../store/usePanelStore';
 import { WORKSPACE_FILES_TAB } from '../../../store/usePanelStore/slice';
 import { Button } from '../../shared/Button';
+import { EmptyState } from '../../shared/EmptyState';
+import { ErrorBoundary } from '../../shared/ErrorBoundary';
 import { OnDemand } from '../../shared/OnDemand';
 import { Tooltip } from '../../shared/Tooltip';
 import { WidthHandle } from '../../shared/WidthHandle';
@@ -63,7 +65,9 @@ export function RightPanel({ context = 'chat' }: { context?: PanelContext }) {
         aria-labelledby={panelTabButtonId(shown.id)}
         className="flex min-h-0 flex-1 flex-col"
       >
-        {'load' in shown ? <OnDemand load={shown.load} props={subject} /> : <PanelTabContent tab={shown} />}
+        <ErrorBoundary fallback={<EmptyState fill title="This could not be shown" />}>
+          {'load' in shown ? <OnDemand load={shown.load} props={subject} /> : <PanelTabContent tab={shown} />}
+        </ErrorBoundary>
       </div>
     </aside>
   );
