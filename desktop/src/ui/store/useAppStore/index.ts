@@ -19,7 +19,9 @@ import { forgetAllSessionBuffers, takeBufferedEvents } from './waiting-events';
 
 const getNow = (): AppState => useAppStore.getState();
 const set = (fields: Partial<AppState>): void => useAppStore.setState(fields);
-const pieces = streamedPieces(getNow, set, refreshWrittenFiles);
+const pieces = streamedPieces(getNow, set, (sessionId, ...message) =>
+  refreshWrittenFiles(sessionId, sessionId === getNow().activeSessionId, ...message),
+);
 
 const access: StoreAccess = {
   get: () => {

@@ -428,6 +428,8 @@ describe('the right panel', () => {
     receive(history('a', [], { panelTabs: { me: tabs, __default__: [] } }));
     expect(usePanelStore.getState().jsonTabs).toEqual(tabs);
     receive(
+      created('b'),
+      message('b', toolCall('t0', 'Write', { file_path: '/other/notes.md' })),
       message('a', toolCall('t1', 'Write', { file_path: '/work/notes.md' })),
       message('a', toolCall('t2', 'Read', { file_path: '/work/notes.md' })),
       message('a', {

@@ -2,9 +2,15 @@ import type { SessionMessage, ToolUseBlock } from '../../../../shared/types';
 import { usePanelStore } from '../../usePanelStore';
 
 /** Reads the open file tabs again that an agent's Write or Edit concerns, at the call and when it has ended. */
-export function refreshWrittenFiles(sessionId: string, message: SessionMessage, messages: SessionMessage[]): void {
+export function refreshWrittenFiles(
+  sessionId: string,
+  isOpen: boolean,
+  message: SessionMessage,
+  messages: SessionMessage[],
+): void {
   const { jsonTabs, adHocFileTabs, refreshFileTab, refreshAdHocFile } = usePanelStore.getState();
-  const agentTabs = jsonTabs.filter(({ type, path }) => type === 'file' && path);
+  // The panel has the agent's tabs of the open session alone.
+  const agentTabs = jsonTabs.filter(({ type, path }) => isOpen && type === 'file' && path);
   const ownTabs = adHocFileTabs.filter(({ type, threadId }) => type === 'file' && threadId === sessionId);
   if (agentTabs.length + ownTabs.length === 0) return;
 
