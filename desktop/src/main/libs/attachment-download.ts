@@ -9,7 +9,7 @@ import type { ReadableStream } from 'node:stream/web';
 import { app } from '../../platform';
 import { reportHandled } from '../../shared/report-handled';
 import type { AttachmentDownloadRequest } from '../../shared/types';
-import { bodyText } from './backend-client';
+import { bodyText, renewSessionAfter } from './backend-client';
 import { openLocalPath } from './open-external';
 
 export interface AttachmentOptions {
@@ -54,6 +54,7 @@ export async function downloadAndOpenAttachment(
 /** The bytes may lie elsewhere: the user's token does not go there. */
 async function fetchAttachment(url: URL, { authHeader, fetchImpl = fetch }: AttachmentOptions): Promise<Response> {
   let response = await fetchImpl(url.href, { headers: authHeader, redirect: 'manual' });
+  renewSessionAfter(response, authHeader);
   if (response.status >= 300 && response.status < 400) {
     const location = response.headers.get('location');
     if (!location) throw new Error(`Download redirect missing Location (${response.status})`);

@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { reportHandled } from '../../shared/report-handled';
 import type { AttachmentPreview, AttachmentPreviewRequest } from '../../shared/types';
 import { type AttachmentOptions, attachmentUrl } from './attachment-download';
-import { bodyText, pathSegment } from './backend-client';
+import { bodyText, pathSegment, renewSessionAfter } from './backend-client';
 import { writeFileAtomically } from './files';
 
 export interface AttachmentPreviewOptions extends AttachmentOptions {
@@ -127,6 +127,7 @@ export function selectPruneVictims(entries: CacheEntry[], writtenKey: string, ca
 
 async function fetchOriginal(url: URL, { authHeader, fetchImpl = fetch }: AttachmentOptions): Promise<Preview> {
   const response = await fetchImpl(url.href, { headers: authHeader, redirect: 'manual' });
+  renewSessionAfter(response, authHeader);
   if (!response.ok) throw new Error((await bodyText(response)) || `Preview failed (${response.status})`);
   return readPreview(response, 'application/octet-stream');
 }
@@ -141,6 +142,7 @@ async function fetchThumbnail(uri: string, options: AttachmentOptions): Promise<
     method: 'POST',
     headers: authHeader,
   });
+  renewSessionAfter(opened, authHeader);
   if (!opened.ok) throw new Error((await bodyText(opened)) || `Thumbnail URL failed (${opened.status})`);
   const { url } = (await opened.json()) as { url?: string };
   if (!url) throw new Error('Thumbnail URL missing from response');

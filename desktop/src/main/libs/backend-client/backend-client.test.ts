@@ -35,6 +35,7 @@ vi.mock('../../../platform', () => ({}));
 const client = await import('.');
 const { subscribeToExecution } = await import('../execution-stream');
 const { handleApiFetch } = await import('../api-fetch-handler');
+const { uploadFile } = await import('../uploads');
 const { performSyncRecovery } = await import('../sync-recovery');
 const { runClaude } = await import('../runner');
 
@@ -183,6 +184,17 @@ test('the page speaks to the service alone, as the signed-in user and as this co
   expect(service.requests).toHaveLength(3);
   await expect(handleApiFetch({ path: '.elsewhere.example/' })).rejects.toThrow();
   expect(service.requests).toHaveLength(3);
+});
+
+test('a file goes up with a new token when the service refuses the present one', async () => {
+  Object.assign(world, { token: 'one', refreshed: 'two' });
+  service.answer(({ headers }) =>
+    headers.authorization === 'Bearer two' ? { body: { uri: '/f' } } : { status: 401, body: { detail: 'no' } },
+  );
+  const data = new TextEncoder().encode('the whole file');
+  const file = { path: '/api/up', fieldName: 'file', fileName: 'a.txt', mimeType: 'text/plain', data };
+  expect(await uploadFile(file)).toEqual({ uri: '/f' });
+  expect(service.requests.map(({ body }) => body.includes('the whole file'))).toEqual([true, true]);
 });
 
 /** Runs one turn until it was taken or has failed, and gives what it reported. */

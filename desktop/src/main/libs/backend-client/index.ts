@@ -16,6 +16,7 @@ export {
   type HeaderRecord,
   pathSegment,
   renewSessionAfter,
+  sendAuthorized,
   streamHeaders,
   ThreadUnavailableError,
   threadSegment,
