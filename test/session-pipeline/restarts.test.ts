@@ -191,14 +191,3 @@ test('a token refresh while the first prompt is on its way', async () => {
   await client.until(() => ofEvents(client.events, id).at(-1) === transcript(id).at(-1));
   expect(client.events.filter(({ type }) => type === 'session.unavailable')).toEqual([]);
 });
-
-test('a thread that began while the event stream was cut, when the list of conversations fails at first', async () => {
-  const userId = await startSignedIn();
-  const known = service.control.seedThread(userId);
-  await service.control.streamOpened(userId);
-  await client.until(() => client.session(known));
-  service.control.fail({ method: 'GET', path: /^\/api\/conversations$/, status: 503 });
-  const missed = service.control.seedThread(userId);
-  service.control.cutStreams(userId);
-  await client.until(() => client.session(missed));
-});

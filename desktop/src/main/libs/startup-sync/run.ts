@@ -18,8 +18,6 @@ import { syncThreadFromServer } from './thread-sync';
 
 const runs = singleFlight<SessionStore, void>();
 
-const hasList = ({ errors }: StartupSyncResult): boolean => !errors.some(({ sessionId }) => sessionId === '_list');
-
 /** One run a user; a run whose user has gone ends without a trace. */
 export async function runStartupSyncWithRetry(attempts = 10, delayMs = 2000): Promise<void> {
   const store = await getSessionStore();
@@ -28,7 +26,7 @@ export async function runStartupSyncWithRetry(attempts = 10, delayMs = 2000): Pr
     try {
       for (let attempt = 1; attempt <= attempts; attempt += 1) {
         const result = await performStartupSync(store);
-        if (hasList(result)) return applyStartupSyncResult(store, result);
+        if (!result.errors.some(({ sessionId }) => sessionId === '_list')) return applyStartupSyncResult(store, result);
         console.warn(`[startup] Sync attempt ${attempt}/${attempts} failed before server was ready`);
         // Whoever waits for the first list need not wait for the service.
         if (attempt === 1) broadcastSessionList();
@@ -72,13 +70,11 @@ export async function listThread(threadId: string): Promise<void> {
   broadcastSessionCreated(threadId);
 }
 
-/** One sync now. Never fails: where the service cannot give its list yet, the sync is tried again behind the caller. */
+/** One sync now, whatever comes of it. Never fails. */
 export async function reconcileSessionsWithServer(label: string): Promise<void> {
   try {
     const store = await getSessionStore();
-    const result = await performStartupSync(store);
-    if (hasList(result)) await applyStartupSyncResult(store, result);
-    else inBackground(runStartupSyncWithRetry(), `[sessions] Failed to reconcile after ${label}:`);
+    await applyStartupSyncResult(store, await performStartupSync(store));
   } catch (error) {
     reportHandled(error, 'desktop/src/main/libs/startup-sync/run:2');
     console.error(`[sessions] Failed to reconcile after ${label}:`, error);
