@@ -1,12 +1,17 @@
 /** The page's way to the service: its request leaves from here, as the signed-in user and as this computer. */
 import { safeErrorDetails } from '../../shared/diagnostic-error';
 import type { ApiFetchRequest, ApiFetchResponse } from '../../shared/types';
-import { backendUrl, deviceHeaders, patientFetch, sendAuthorized } from './backend-client';
+import { getAuthHeader, refreshSessionAfterUnauthorized } from './auth';
+import { backendUrl, deviceHeaders, patientFetch } from './backend-client';
 import { reportDiagnostic } from './diagnostics';
 
 export async function handleApiFetch(request: ApiFetchRequest): Promise<ApiFetchResponse> {
   try {
-    const response = await sendAuthorized((authorization) => send(request, authorization));
+    const authorization = await getAuthHeader();
+    let response = await send(request, authorization);
+    if (response.status === 401 && (await refreshSessionAfterUnauthorized(authorization))) {
+      response = await send(request, await getAuthHeader());
+    }
     if (!response.ok) reportDiagnostic('api_request_failed', { status: response.status });
     return await toAnswer(response);
   } catch (error) {

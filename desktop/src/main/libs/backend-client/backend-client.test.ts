@@ -186,15 +186,16 @@ test('the page speaks to the service alone, as the signed-in user and as this co
   expect(service.requests).toHaveLength(3);
 });
 
-test('a file goes up with a new token when the service refuses the present one', async () => {
+test('an upload whose token is refused fails, and the next one has a new token', async () => {
   Object.assign(world, { token: 'one', refreshed: 'two' });
   service.answer(({ headers }) =>
-    headers.authorization === 'Bearer two' ? { body: { uri: '/f' } } : { status: 401, body: { detail: 'no' } },
+    headers.authorization === 'Bearer two' ? { body: { uri: '/f' } } : { status: 401, body: 'no' },
   );
-  const data = new TextEncoder().encode('the whole file');
+  const data = new TextEncoder().encode('text');
   const file = { path: '/api/up', fieldName: 'file', fileName: 'a.txt', mimeType: 'text/plain', data };
+  await expect(uploadFile(file)).rejects.toThrow('no');
   expect(await uploadFile(file)).toEqual({ uri: '/f' });
-  expect(service.requests.map(({ body }) => body.includes('the whole file'))).toEqual([true, true]);
+  expect(service.requests).toHaveLength(2);
 });
 
 /** Runs one turn until it was taken or has failed, and gives what it reported. */

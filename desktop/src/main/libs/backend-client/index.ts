@@ -16,7 +16,6 @@ export {
   type HeaderRecord,
   pathSegment,
   renewSessionAfter,
-  sendAuthorized,
   streamHeaders,
   ThreadUnavailableError,
   threadSegment,

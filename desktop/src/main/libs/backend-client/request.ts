@@ -124,16 +124,6 @@ export async function backendFetch(path: string, options: BackendRequestOptions 
   return answer;
 }
 
-/** Sends as the signed-in user, and once more with a new token when the service refuses the present one. */
-export async function sendAuthorized(
-  send: (authorization: { Authorization: string }) => Promise<Response>,
-): Promise<Response> {
-  const authorization = await getAuthHeader();
-  const answer = await send(authorization);
-  if (answer.status !== 401 || !(await refreshSessionAfterUnauthorized(authorization))) return answer;
-  return send(await getAuthHeader());
-}
-
 /**
  * The service no longer knows a token that should still be good. The request has failed; the next one has a new
  * token, or the page says that the user is signed out.
