@@ -16,6 +16,8 @@ let application: Application;
 let person: Person;
 let page: Page;
 let account: AccountTokens;
+/** Where the agent works. */
+let folder: string;
 
 const request = (method: string, path: string, body?: object) =>
   fetch(`${service.url}${path}`, {
@@ -44,7 +46,7 @@ beforeAll(async () => {
   await signIn(page, service, account.email);
   await press(page, 'New Project');
   await page.waitForSelector('button[aria-label^="Choose folder: …"]');
-  const folder = join(usersFolder, readdirSync(usersFolder)[0]!, 'files');
+  folder = join(usersFolder, readdirSync(usersFolder)[0]!, 'files');
   mkdirSync(folder);
   for (const [name, content] of Object.entries(files)) writeFileSync(join(folder, name), content);
 });
@@ -175,6 +177,19 @@ test('what an agent has read opens beside the conversation, whatever its kind', 
   await expect.poll(() => person.asked).toEqual([{ kind: 'open-address', url: 'https://example.com/' }]);
   expect(await page.evaluate(() => 'reached' in globalThis)).toBe(false);
   expect(await accessibilityFaults(page, '#right-panel')).toEqual([]);
+});
+
+test('a broken file is shown once it has been mended', async () => {
+  const png = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+  const mended = { 'broken.png': Buffer.from(png, 'base64'), 'broken.docx': letter() };
+  const shown = { 'broken.png': `${PANEL} img`, 'broken.docx': `${PANEL} iframe:not([style*="hidden"])` };
+  for (const name of ['broken.png', 'broken.docx'] as const) {
+    await open(`files/${name}`);
+    await expect.poll(panel).toContain('Failed to load');
+    writeFileSync(join(folder, name), mended[name]);
+    await open(`files/${name}`);
+    await page.waitForSelector(shown[name]);
+  }
 });
 
 test('a long file scrolls to its end as quickly as a short one', async () => {

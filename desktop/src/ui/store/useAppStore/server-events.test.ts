@@ -454,6 +454,11 @@ describe('the right panel', () => {
     receive(created('a'), created('b'), { type: 'panel.update', payload: { sessionId: 'a', tabs } });
     receive({ type: 'panel.update', payload: { sessionId: 'b', tabs: odd as never } });
     expect(usePanelStore.getState().jsonTabs).toEqual(tabs);
+    const told: unknown[] = [];
+    const undo = overrideBridge({ sendClientEvent: (event) => told.push(event) });
+    for (const threadId of ['a', 'b']) receive({ type: 'panel.query', payload: { requestId: 'r', threadId } });
+    undo();
+    expect(told).toMatchObject([{ payload: { llmTabs: tabs } }, { payload: { llmTabs: [{ id: '1' }] } }]);
     app().setActiveSessionId('b');
     const task = { id: '0', subject: '', status: '', activeForm: '', depth: 0 };
     expect(usePanelStore.getState().jsonTabs).toEqual([{ id: '1', label: '1', type: 'tasks', items: [task] }]);

@@ -25,7 +25,8 @@ export function DocxViewer({ tab }: { tab: AdHocFileTab }) {
   const [frame, setFrame] = useState<HTMLIFrameElement | null>(null);
   const [shown, setShown] = useState<{ of: Uint8Array | null; error?: string }>({ of: null });
   useEffect(() => {
-    if (!bytes || !frame) return;
+    // The frame goes with a failed document; the next one brings another.
+    if (!bytes || !frame?.isConnected) return;
     let isCurrent = true;
     parseAsync(bytes, OPTIONS)
       .then((document) => renderDocument(document, OPTIONS))

@@ -33,10 +33,13 @@ export const panelEvents: EventHandlers = {
   'panel.query': (store, { requestId, threadId, targetClientId }) => {
     if (isForOther(store, targetClientId)) return;
     const { jsonTabs, adHocFileTabs } = usePanelStore.getState();
+    // The panel has the tabs of the open session; another one's agent asks for its own.
+    const session = store.get().sessions[threadId];
+    const llmTabs = session ? (session.panelTabs ?? []) : jsonTabs;
     const adhocTabs = adHocFileTabs.map(({ id, title, type, path }) => ({ id, label: title, type, path }));
     desktopBridge()?.sendClientEvent?.({
       type: 'panel.response',
-      payload: { requestId, threadId, llmTabs: jsonTabs, adhocTabs },
+      payload: { requestId, threadId, llmTabs, adhocTabs },
     });
   },
 
