@@ -61,11 +61,13 @@ test('a turn of 10,000 pieces in the transcript', async () => {
   const longest: number[] = [];
   const shown = async () => {
     await press(page, 'New Project');
+    await page.waitForFunction(() => document.activeElement instanceof HTMLTextAreaElement);
+    await page.keyboard.type('#stream:10000');
     await page.evaluate(() => {
       (globalThis as Observed).busy = [];
     });
     const time = await timed(async () => {
-      await startSession(page, '#stream:10000');
+      await press(page, 'Send: Start');
       await showsLast(' 9999 10000');
     });
     longest.push(Math.max(0, ...(await page.evaluate(() => (globalThis as Observed).busy))));
