@@ -150,6 +150,22 @@ test('older messages come in front of what is being read, which stays where it i
   await expect.poll(toEnd, { timeout: 10_000 }).toBeLessThan(3);
 });
 
+test('what was said before can still be loaded once the user has written on without it', async () => {
+  const { control } = service;
+  const { email, userId } = control.createAccount();
+  const threadId = control.seedThread(userId, { title: 'Garden', messages: 4 });
+  control.seedThread(userId, { messages: 2 });
+  await signIn(page, service, email);
+  await shows(talk.transcript).not.toBe('');
+  control.fail({ path: /events_page/, status: 500 });
+  await page.locator('::-p-text(Garden)').click();
+  await talk.see('This conversation could not be loaded');
+  await talk.write('Water it');
+  await control.settled(threadId);
+  await page.locator('section[aria-label="Transcript"] ::-p-text(Try again)').click();
+  await shows(talk.transcript).toMatch(/^Prompt 1\n.*Water it/s);
+});
+
 test('what fails says so, and nothing that was written is lost', async () => {
   const { control } = service;
   const { email, userId } = control.createAccount();

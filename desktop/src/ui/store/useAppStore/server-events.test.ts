@@ -268,6 +268,18 @@ describe('a session', () => {
     expect(session().error).toBeUndefined();
   });
 
+  test('that fails twice for one reason has failed anew; one failure told twice has not', () => {
+    const failed = status('a', 'error', { error: 'Broken' });
+    const failureAfter = (...events: ServerEvent[]) => {
+      receive(...events);
+      return session().errorEventId;
+    };
+    const first = failureAfter(created('a'), failed);
+    expect(first).toBeTruthy();
+    expect(failureAfter(failed)).toBe(first);
+    expect(failureAfter(status('a', 'running'), failed)).not.toBe(first);
+  });
+
   test('lets go of its tools also when a list was the first to tell of the end', () => {
     receive(created('a'), status('a', 'running'), message('a', toolCall('t1')), message('a', toolCall('t2')));
     receive(ask('a', 'r2', 't2'), list(stored('a')), status('a', 'idle'));

@@ -124,4 +124,10 @@ test('older pages are asked for near the top, and nothing scrolls until they hav
   show({ count: 200 });
   expect(area.scrollTop).toBe(scrollTop);
   expect(scroll.awaitsOlderPage).toBe(false);
+
+  // What the user writes meanwhile leads to the end all the same.
+  moveTo(2000);
+  scroll.awaitsOlderPage = true;
+  show({ count: 201, isOwnPrompt: true, isHistoryLoading: true });
+  expect(area.toEnd).toBe(0);
 });

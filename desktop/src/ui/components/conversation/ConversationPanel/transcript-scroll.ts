@@ -93,6 +93,8 @@ export class TranscriptScroll {
     const isNew = count > this.messageCount;
     this.messageCount = count;
     this.messagesShown ||= count > 0;
+    // Whoever sends a prompt reads on at the end; the page may take its time.
+    if (isOwnPrompt && isNew && isHistoryLoading) this.awaitsOlderPage = false;
     if (this.awaitsOlderPage) {
       this.awaitsOlderPage = isHistoryLoading;
       this.lastTop = this.scroller()?.scrollTop ?? 0;

@@ -81,9 +81,15 @@ export function useTranscriptScroll(input: TranscriptScrollInput) {
 
 /** False where there is no older page, or one is on its way. */
 function requestOlderPage(sessionId: string): boolean {
-  const { sessions, setHistoryLoading } = useAppStore.getState();
-  const { hydrated, historyLoading, hasMoreHistory, nextBeforeSeq } = sessions[sessionId] ?? {};
-  if (!hydrated || historyLoading || !hasMoreHistory || nextBeforeSeq == null) return false;
+  const { sessions, setHistoryLoading, retryFailedHistory } = useAppStore.getState();
+  const { hydrated, historyLoading, historyError, hasMoreHistory, nextBeforeSeq } = sessions[sessionId] ?? {};
+  if (historyLoading) return false;
+  if (!hydrated && historyError) {
+    // Only what was said since is shown: all that came before is still to be loaded.
+    retryFailedHistory(sessionId);
+    return true;
+  }
+  if (!hydrated || !hasMoreHistory || nextBeforeSeq == null) return false;
   setHistoryLoading(sessionId, true);
   desktopBridge()?.sendClientEvent?.({
     type: 'session.history',

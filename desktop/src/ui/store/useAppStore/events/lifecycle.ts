@@ -150,11 +150,16 @@ export const lifecycleEvents: EventHandlers = {
 
   'session.status': (store, payload) => {
     const { sessionId, status, reason } = payload;
+    const before = store.get().sessions[sessionId];
+    // A run that fails like the one before it has failed anew; the same failure may be told twice.
+    const isToldAgain = before?.status === 'error' && before.error === payload.error;
     const failure =
       status === 'error'
-        ? { error: payload.error, errorEventId: payload.errorEventId }
+        ? {
+            error: payload.error,
+            errorEventId: payload.errorEventId ?? (isToldAgain ? before.errorEventId : crypto.randomUUID()),
+          }
         : { error: undefined, errorEventId: undefined };
-    const before = store.get().sessions[sessionId];
     if (!before) {
       const { permissionMode, updatedAt } = payload;
       stashSessionPatch(sessionId, { status, permissionMode, updatedAt, ...failure });
