@@ -1,8 +1,8 @@
 /** Updates are found by themselves, fetched on request, and installed when the application quits. */
 import { updates } from '../../platform';
-import { errorText } from '../../shared/error-text';
 import { reportHandled } from '../../shared/report-handled';
 import type { UpdaterStatus } from '../../shared/types';
+import { messageOf } from '../failure-text';
 import { pushToMainWindow } from '../main-window';
 import { registerBridgeHandler } from '../util';
 
@@ -22,7 +22,7 @@ async function attempt(work: () => Promise<void>): Promise<void> {
     await work();
   } catch (error) {
     reportHandled(error, 'desktop/src/main/libs/auto-updater:1');
-    publish({ state: 'error', message: errorText(error) });
+    publish({ state: 'error', message: messageOf(error) });
   }
 }
 
