@@ -64,6 +64,16 @@ test('files go with a prompt, and a refused one holds it back until it is remove
   await shows(talk.transcript).toMatch(/april\.csv.*may\.png/);
   await shows(talk.attachments).toBe('');
 
+  // A file that is still on its way is no reason to stop the agent.
+  await talk.write('#wait');
+  await page.waitForSelector('::-p-aria([name="Stop session"])');
+  control.fail({ path: /attachments\/upload/, delayMs: 1000 });
+  await picker.uploadFile(file);
+  await page.waitForSelector('ul[aria-label="Attachments"]');
+  await page.keyboard.press('Enter');
+  await shows(talk.errors).toContain('Wait for file uploads to finish before sending.');
+  control.release(threadId);
+
   await page.keyboard.down('Alt');
   await page.keyboard.press('KeyM');
   await page.keyboard.up('Alt');
@@ -86,8 +96,12 @@ test('a conversation gets access to folders, works in one of them and gives one 
 
   await press('Manage project access for this conversation');
   await press('Shed 1 project');
+  control.fail({ method: 'POST', path: /workspaces/, status: 409, body: { detail: 'Shed is being moved.' } });
+  await press('/srv/plans offline');
+  await shows(() => talk.textOf('[role="dialog"] [role="alert"]')).toBe('Shed is being moved.');
   await press('/srv/plans offline');
   await shows(linked).toContain('/srv/plans');
+  expect(await talk.errors()).toBe('');
   await press('Shed 0 projects');
   await page.locator('input[placeholder="/path/to/folder"]').fill('/srv/seeds');
   await page.keyboard.press('Enter');

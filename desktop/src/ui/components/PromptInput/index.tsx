@@ -52,7 +52,8 @@ export function PromptInput({ sendEvent }: PromptInputProps) {
     event.preventDefault();
     // A key held down too long, or pressed twice, must not stop what it has just begun.
     if (event.repeat) return;
-    if (canSend) {
+    // A file that is still on its way is something to send: its sentence says what to wait for.
+    if (canSend || attachments.length > 0) {
       sentAt.current = event.timeStamp;
       void send();
     } else if (isRunning && event.timeStamp - sentAt.current > DOUBLE_PRESS_MS) handleStop();

@@ -13,6 +13,7 @@ import {
 } from '../../services/chat-thread';
 import { desktopBridge } from '../../services/desktop-bridge';
 import { useAppStore } from '../../store/useAppStore';
+import { GlobalErrorLine } from '../conversation/ConversationPanel/GlobalErrorLine';
 import { Button } from '../shared/Button';
 import { HoverTooltip } from '../shared/HoverTooltip';
 import { mergeClassNames } from '../shared/mergeClassNames';
@@ -98,6 +99,8 @@ export function WorkspacePickerPopover(props: WorkspacePickerPopoverProps) {
         ref={sheet}
         className="max-h-[min(420px,var(--radix-popover-content-available-height))] overflow-y-auto p-1.5 text-base"
       >
+        {/* The sheet lies over the line above the composer. */}
+        <GlobalErrorLine className="sticky top-0 z-10" />
         <h2 className="px-2.5 pt-1.5 pb-1 text-xs font-medium text-ink-500">Available In This Conversation</h2>
         <LinkedProjects
           projects={linked}

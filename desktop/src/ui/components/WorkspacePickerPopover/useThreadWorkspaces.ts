@@ -49,6 +49,7 @@ export function useThreadWorkspaces(sessionId: string) {
       if (isBusy.current) return false;
       isBusy.current = true;
       setBusy(true);
+      useAppStore.getState().setGlobalError(null);
       try {
         const reply = await request();
         const { current_workspace_id: id, current_workspace_path: path } = reply;
