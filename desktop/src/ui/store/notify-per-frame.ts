@@ -20,6 +20,17 @@ export function duringServerEvent(run: () => void): void {
   }
 }
 
+/** Runs a change that can't wait for the frame, whatever has led to it. */
+export function tellAtOnce(run: () => void): void {
+  const depth = eventDepth;
+  eventDepth = 0;
+  try {
+    run();
+  } finally {
+    eventDepth = depth;
+  }
+}
+
 /** Runs something once in the next frame, however often it is asked for. */
 export function inNextFrame(run: () => void): void {
   if (waiting.size === 0) scheduleFlush();

@@ -1,3 +1,4 @@
+import { tellAtOnce } from '../notify-per-frame';
 import { restoreAgentTabs } from './agent-tabs';
 import { changedDraft, joinPrompts, openDraft } from './drafts';
 import { removeInterruptPlaceholder } from './interrupts';
@@ -36,7 +37,8 @@ export function createActions(store: StoreAccess): Omit<AppActions, 'handleServe
       }),
 
     setPrompt: (prompt) => set({ prompt }),
-    changeDraft: (id, change) => set(changedDraft(get(), id, change)),
+    // The next key makes the store's text that of the field: what the field doesn't show by then would be lost.
+    changeDraft: (id, change) => tellAtOnce(() => set(changedDraft(get(), id, change))),
     changeAttachments: (id, change) => {
       const { attachments } = get();
       const { [id]: own = [], ...others } = attachments;

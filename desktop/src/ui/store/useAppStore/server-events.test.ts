@@ -502,5 +502,8 @@ test('a burst of events is told to readers once, and what the user does at once'
   expect(texts()).toEqual(['x'.repeat(50)]);
   app().setPrompt('typing');
   expect(told).toHaveBeenCalledTimes(2);
+  // A prompt that comes back must stand in the composer before the next key.
+  app().handleServerEvent({ type: 'prompt.returned', payload: { sessionId: 'a', prompt: 'Hi', queueItemId: 'q1' } });
+  expect(told.mock.lastCall?.[0]).toMatchObject({ prompt: 'Hi\n\ntyping' });
   unsubscribe();
 });
