@@ -2,7 +2,7 @@ import { access } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { reportHandled } from '../shared/report-handled';
-import { type Command, runCommand } from './run-program';
+import { type Command, runOpener } from './run-program';
 import { askTestDesk, type DeskMessage } from './test-desk';
 import type { SystemOpener } from './types';
 
@@ -42,7 +42,7 @@ async function open(message: DeskMessage, command: Command): Promise<void> {
   const answer = await askTestDesk<{ error?: string }>(message);
   if (answer?.error) throw new Error(answer.error);
   if (answer) return;
-  const { code, errorText } = await runCommand(command, OPENED_MS);
+  const { code, errorText } = await runOpener(command, OPENED_MS);
   if (code !== 0) throw new Error(errorText || `${command.program} failed with code ${code}`);
 }
 
