@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, readlinkSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
@@ -31,6 +31,14 @@ test('extras are copied once, whole, and persona files never', () => {
   seedTemplateExtras(template, agent);
   expect(readFileSync(join(agent, 'guide.md'), 'utf8')).toBe('mine');
   expect(existsSync(join(agent, 'skills/two'))).toBe(false);
+});
+
+test('a link whose target is away is there all the same', () => {
+  put(template, 'guide.md', 'guide');
+  symlinkSync('/away/guide.md', join(agent, 'guide.md'));
+  expect(hasStarterTemplateExtras(template, agent)).toBe(true);
+  seedTemplateExtras(template, agent);
+  expect(readlinkSync(join(agent, 'guide.md'))).toBe('/away/guide.md');
 });
 
 test('only skills that the user left as they came are retired, once a version', () => {

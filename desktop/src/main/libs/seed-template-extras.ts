@@ -44,7 +44,7 @@ const extrasOf = (templateDir: string): string[] => readdirSync(templateDir).fil
 export function hasStarterTemplateExtras(templateDir: string, destDir: string): boolean {
   if (!existsSync(templateDir)) return false;
   try {
-    return extrasOf(templateDir).every((name) => existsSync(join(destDir, name)));
+    return extrasOf(templateDir).every((name) => exists(join(destDir, name)));
   } catch (error) {
     reportHandled(error, 'desktop/src/main/libs/seed-template-extras:1');
     return false;
@@ -56,7 +56,7 @@ export function seedTemplateExtras(templateDir: string, destDir: string): void {
   retireUnmodifiedSkills(templateDir, destDir);
   try {
     for (const name of extrasOf(templateDir)) {
-      if (!existsSync(join(destDir, name))) copyWhole(join(templateDir, name), destDir, name);
+      if (!exists(join(destDir, name))) copyWhole(join(templateDir, name), destDir, name);
     }
   } catch (error) {
     reportHandled(error, 'desktop/src/main/libs/seed-template-extras:2');
@@ -130,6 +130,7 @@ function readManifest(path: string): SkillRetirementManifest {
   return manifest as SkillRetirementManifest;
 }
 
+/** Also true for a link whose target is away, on a drive that is not connected for instance. */
 const exists = (path: string): boolean => lstatSync(path, { throwIfNoEntry: false }) !== undefined;
 const isRealFolder = (path: string): boolean => lstatSync(path, { throwIfNoEntry: false })?.isDirectory() === true;
 
