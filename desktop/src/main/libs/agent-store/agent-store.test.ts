@@ -134,6 +134,11 @@ test('an outage is not an empty list, and leaves an agent its thread', async () 
   await expect(store.getAll()).rejects.toThrow('[agents] Missing user_id for local storage path');
 });
 
+test('a blank budget is none, not one of nothing', () => {
+  const budgets = [' ', '12.5', 0].map((budget) => store.validateConfig({ daily_budget_usd: budget }).daily_budget_usd);
+  expect(budgets).toEqual([undefined, 12.5, 0]);
+});
+
 test.each(['..', '../x', 'a/b', '.', ''])('the slug %j names no folder', async (slug) => {
   await expect(store.getDefaultWorkspacePath(slug)).rejects.toThrow();
 });

@@ -42,8 +42,8 @@ export function validateAgentModels(raw: unknown): AgentConfig['models'] {
 }
 
 export function validateDailyBudgetUsd(raw: unknown): number | undefined {
-  if (raw === undefined || raw === null || raw === '') return undefined;
-  const amount = typeof raw === 'number' ? raw : typeof raw === 'string' ? Number(raw) : Number.NaN;
+  // A blank text would read as 0, and an agent with that budget could do nothing.
+  const amount = typeof raw === 'number' ? raw : trimmed(raw) ? Number(raw) : Number.NaN;
   return Number.isFinite(amount) && amount >= 0 ? amount : undefined;
 }
 
