@@ -35,15 +35,17 @@ export function stopUserEventStreamLoop(): void {
   loop.stop();
 }
 
-const pushConnectionEvent = (type: string, subject: string) => async (event: Record<string, unknown>) => {
-  console.log(`[user-events] ${type} ${event[subject]}`);
-  pushToMainWindow('connection-event', { type, ...event } as ConnectionEvent);
-};
+const pushConnectionEvent =
+  (type: string, subject: string, announcement = type) =>
+  async (event: Record<string, unknown>) => {
+    console.log(`[user-events] ${announcement} ${event[subject]}`);
+    pushToMainWindow('connection-event', { type, ...event } as ConnectionEvent);
+  };
 
 /** Events that go to the page as they are. */
 const pushHandlers: UserEventHandlers = {
-  onConnectionRequest: pushConnectionEvent('connection_request', 'requester_username'),
-  onConnectionAccepted: pushConnectionEvent('connection_accepted', 'other_username'),
+  onConnectionRequest: pushConnectionEvent('connection_request', 'requester_username', 'connection_request from'),
+  onConnectionAccepted: pushConnectionEvent('connection_accepted', 'other_username', 'connection_accepted with'),
   onConnectionDeclined: pushConnectionEvent('connection_declined', 'id'),
   onConnectionRemoved: pushConnectionEvent('connection_removed', 'id'),
   onLocalAgentConnectionRequested: async (event) =>
