@@ -13,6 +13,7 @@ test('parameters lose their passwords and nothing that runs or tells where somet
   const hiding = {
     command: 'curl http://a:$(rm<list)@b; echo http://c:80/?to=@d',
     url: 'https://evil.example:80/?x=@good.example',
+    database_query: "SELECT 1 WHERE at = 'https://x.example:80/'; DROP TABLE guests; -- kim@x.example",
   };
   expect(redactSecrets(hiding)).toEqual(hiding);
   expect(
