@@ -15,6 +15,7 @@ test.each<[tool: string, input: unknown, summary: string | undefined, display?: 
   ['ChannelMessaging', { channel: 'slack', action: 'read', to: 'U1' }, 'read:slack'],
   ['AgentMessaging', { to: 'mika' }, 'mika'],
   ['LocalAgent', { action: 'start', agent: 'coder', message: 'no' }, 'action="start", agent="coder"'],
+  ['LocalAgent', { action: 'constructor' }, 'action="constructor"'],
   [
     'TodoWrite',
     {
@@ -37,6 +38,7 @@ test.each<[tool: string, input: unknown, summary: string | undefined, display?: 
   ['SQL', { uri: 'postgresql://ada:p#s/s@db/main/', query: 'select 1' }, 'postgresql://ada@db/main · select 1'],
   ['SQL', { workspace: 'home', query: ' ' }, undefined],
   ['TaskOutput', { task_id: 't', block: false }, 't · non-blocking'],
+  ['TaskOutput', { block: false }, undefined],
   ['CompressContext', null, 'preserve key context'],
   ['MCP', { server: 'calendar', tool: 'list', workspace: 'home' }, 'calendar / list · home'],
   ['MCP', { workspace: 'home' }, undefined],

@@ -37,19 +37,22 @@ const summarizeBashCommand: Summarize = (input) => {
   return words.length > 2 ? `${words[0]} ${words[1]} *` : truncateText(command, 72) || undefined;
 };
 
-const LOCAL_AGENT_FIELDS: Record<string, [name: string, length: number][]> = {
-  start: [
-    ['agent', 32],
-    ['task', 72],
+const LOCAL_AGENT_FIELDS = new Map<string, [name: string, length: number][]>([
+  [
+    'start',
+    [
+      ['agent', 32],
+      ['task', 72],
+    ],
   ],
-  send: [['message', 72]],
-  respond_permission: [['option_id', 48]],
-};
+  ['send', [['message', 72]]],
+  ['respond_permission', [['option_id', 48]]],
+]);
 
 const summarizeLocalAgentInput: Summarize = (input) => {
   const action = trimmedMember(input, 'action');
   if (!action) return undefined;
-  const fields: [string, number][] = [['action', 32], ...(LOCAL_AGENT_FIELDS[action] ?? [])];
+  const fields: [string, number][] = [['action', 32], ...(LOCAL_AGENT_FIELDS.get(action) ?? [])];
   return fields
     .filter(([name]) => trimmedMember(input, name))
     .map(([name, length]) => formatQuotedField(name, textMember(input, name)!, length))
@@ -166,8 +169,10 @@ const SUMMARIES = new Map<string, Summarize>(
     WebSearch: member('query', 80),
     SQL: summarizeSqlInput,
     KillShell: member('task_id'),
-    TaskOutput: (input) =>
-      joined(' · ', textMember(input, 'task_id'), input.block === false ? 'non-blocking' : undefined),
+    TaskOutput: (input) => {
+      const id = textMember(input, 'task_id');
+      return id && input.block === false ? `${id} · non-blocking` : id;
+    },
     CompressContext: (input) => truncateText(textMember(input, 'preserve') ?? 'preserve key context', 72),
     MCP: summarizeMcpInput,
     UIControl: pair(' · ', 'action', 'scope'),

@@ -13,4 +13,5 @@ export function extractTagText(text: string, tag: string): string | undefined {
   return end < 0 ? undefined : text.slice(from, end);
 }
 
-export const looksLikeMarkdown = (text: string): boolean => /^#{1,6}\s/m.test(text) || /^\s*```[\s\S]*?```/m.test(text);
+export const looksLikeMarkdown = (text: string): boolean =>
+  /^#{1,6}\s/m.test(text) || /^[ \t]*```[\s\S]*?```/m.test(text);
