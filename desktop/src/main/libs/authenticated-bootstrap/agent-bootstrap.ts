@@ -6,6 +6,7 @@ import {
   getAll,
   syncLocalDesktopBridgeConfigs,
 } from '../agent-store';
+import { currentUserId } from '../auth';
 import { fetchDefaultThread } from '../backend-client';
 import { listThread } from '../startup-sync';
 import { ensureDefaultUserScopeMachineId } from '../user-root-workspace';
@@ -13,9 +14,12 @@ import { ensureDefaultUserScopeMachineId } from '../user-root-workspace';
 /** Makes the user's agents ready on this computer, one kind of work after the other. Never fails. */
 export async function runAuthenticatedDesktopBootstrap(prefix: string): Promise<void> {
   try {
+    const userId = await currentUserId();
     await ensureDefaultUserScopeMachineId();
     await bindUnboundAgents(prefix);
     const agents = (await getAll()).filter(isHosted);
+    // Whoever has signed in meanwhile would find this user's agents among their own files.
+    if ((await currentUserId()) !== userId) return;
     await forAll(agents, `${prefix} Failed to seed local files for`, (agent) =>
       ensureLocalAgentFilesReady(agent.slug, agent),
     );

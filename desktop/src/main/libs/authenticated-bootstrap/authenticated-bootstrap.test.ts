@@ -25,7 +25,11 @@ vi.mock('../../../platform', () => ({
   dialogs: { showWarning: async ({ message }: { message: string }) => void calls.push(message) },
 }));
 vi.mock('../../main-window', () => ({ pushToMainWindow: noteNow('push') }));
-vi.mock('../auth', () => ({ initAuth: note('initAuth'), getToken: async () => answers.token }));
+vi.mock('../auth', () => ({
+  initAuth: note('initAuth'),
+  getToken: async () => answers.token,
+  currentUserId: async () => answers.user,
+}));
 vi.mock('../agent-store', () => ({
   ensureDefaultAgentMachineBound: note('bind'),
   getAll: note('agents'),
@@ -169,6 +173,20 @@ test('one failure does not keep the other agents and steps from their turn', asy
     '[auth:password] Failed to seed local files for a:',
     '[auth:password] Failed to sync local desktop bridge configs for b:',
   ]);
+});
+
+test("a list of agents that comes after its user has gone makes nothing in the next user's name", async () => {
+  let answer = (_: object[]) => {};
+  answers.agents = new Promise((resolve) => {
+    answer = resolve;
+  });
+  answers.user = 'ann';
+  const done = bootstrap.runAuthenticatedDesktopBootstrap('[startup]');
+  await vi.waitFor(() => expect(calls).toContain('agents'));
+  answers.user = 'bob';
+  answer([{ slug: 'a' }]);
+  await done;
+  expect(calls.at(-1)).toBe('agents');
 });
 
 test('a refused registration is an error', async () => {
