@@ -12,6 +12,8 @@ export interface MarkdownBlock {
 }
 
 const FENCE = /^ {0,3}(`{3,}(?=[^`]*$)|~{3,})/;
+/** One that is indented further belongs to the code. */
+const FENCE_END = /^ {0,3}(`{3,}|~{3,})\s*$/;
 const LIST_ITEM = /^(?:[-*+]|\d{1,9}[.)])(?:\s|$)/;
 const FOOTNOTE = /^ {0,3}\[\^[^\]]+\]:/m;
 const DEFINITION = /^ {0,3}\[([^\]]+)\]:\s*\S/;
@@ -50,8 +52,7 @@ export function splitBlocks(text: string): MarkdownBlock[] {
     const line = text.slice(at, lineEnd < 0 ? next : lineEnd);
 
     if (fence) {
-      const mark = line.trim();
-      if (mark.startsWith(fence) && mark === fence[0]!.repeat(mark.length)) {
+      if (endsFence(line, fence)) {
         fence = '';
         mayCut = true;
       }
@@ -90,6 +91,8 @@ export function splitBlocks(text: string): MarkdownBlock[] {
   return definitions.size ? blocks.map((block) => withDefinitions(block, definitions)) : blocks;
 }
 
+const endsFence = (line: string, fence: string): boolean => FENCE_END.exec(line)?.[1]?.startsWith(fence) ?? false;
+
 function tagBalance(line: string): number {
   let balance = 0;
   for (const [, closing, name, selfClosing] of line.matchAll(TAG)) {
@@ -117,7 +120,7 @@ function splitCode(source: string): MarkdownBlock[] {
   const lines = source.trimEnd().split('\n');
   const first = lines.shift()!;
   const fence = FENCE.exec(first)![1]!;
-  if (lines.at(-1)?.trim().startsWith(fence)) lines.pop();
+  if (endsFence(lines.at(-1) ?? '', fence)) lines.pop();
 
   const pieces: string[][] = [[]];
   let characters = 0;
