@@ -1,4 +1,4 @@
-import type { ComponentProps, MouseEvent, ReactNode } from 'react';
+import { type ComponentProps, createContext, type MouseEvent, type ReactNode, useContext } from 'react';
 import type { Components, ExtraProps } from 'react-markdown';
 import { usePanelStore } from '../../../store/usePanelStore';
 import { Tooltip } from '../../shared/Tooltip';
@@ -41,10 +41,17 @@ function InnerLink({ href, ...rest }: ComponentProps<'a'> & { href: string }) {
   return <a {...rest} href={href} draggable={false} onClick={show} onAuxClick={(event) => event.preventDefault()} />;
 }
 
-function Link({ node, href, ...rest }: ComponentProps<'a'> & ExtraProps) {
-  if (href?.startsWith('#')) return <InnerLink {...rest} href={href} />;
+/** A path in the words of a link opens what the link names, and nothing beside it. */
+const InLink = createContext(false);
+
+function Link({ node, href = '', ...rest }: ComponentProps<'a'> & ExtraProps) {
   const target = linkTarget(href);
-  return target ? <OutsideLink {...rest} target={target} /> : <span>{rest.children}</span>;
+  if (!target) return <span>{rest.children}</span>;
+  return (
+    <InLink value={true}>
+      {href.startsWith('#') ? <InnerLink {...rest} href={href} /> : <OutsideLink {...rest} target={target} />}
+    </InLink>
+  );
 }
 
 const plainText = (children: ReactNode): string =>
@@ -52,10 +59,11 @@ const plainText = (children: ReactNode): string =>
 
 function Code({ className, children }: ComponentProps<'code'>) {
   const text = plainText(children);
+  const isInLink = useContext(InLink);
   if (/(^|\s)language-\w/.test(className ?? '') || text.includes('\n')) {
     return <code className={className}>{children}</code>;
   }
-  if (!isLocalPathText(text) || isNetworkPath(text)) return <code className="inline-code">{children}</code>;
+  if (isInLink || !isLocalPathText(text) || isNetworkPath(text)) return <code className="inline-code">{children}</code>;
   return (
     <Tooltip text="Open in system editor">
       <OutsideLink target={text}>

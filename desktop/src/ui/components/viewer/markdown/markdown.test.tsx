@@ -127,6 +127,8 @@ test('paths in inline code are links, all other code is not', () => {
   for (const text of ['`//host/share/x`', '`/a\nb`', '```sh\n/Users/me/run\n```', '```\n/Users/me/run\n```']) {
     expect(draw({ text })).not.toContain('<a');
   }
+  // One click opens one thing.
+  expect(draw({ text: '[`/a/notes.md`](/b/notes.md)' }).match(/href="[^"]*"/g)).toEqual(['href="/b/notes.md"']);
 });
 
 test('links to local files of every system are kept; an absent text draws nothing', () => {
