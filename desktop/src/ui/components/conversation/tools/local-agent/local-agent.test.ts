@@ -56,6 +56,7 @@ test('an update that comes before its call still counts', () => {
   calls.merge({ toolCallId: 't', status: 'completed' });
   expect(calls.upsert({ toolCallId: 't', title: 'Read', kind: 'read', status: 'pending' }).status).toBe('completed');
   calls.merge({ toolCallId: 't', kind: '', rawInput: { file_path: 'a' } });
+  calls.merge({ toolCallId: 't', status: null, rawInput: null });
   expect(calls.get('t')).toMatchObject({
     name: 'Read',
     kind: 'read',
@@ -72,6 +73,10 @@ test('short output is shown, long output told', () => {
   expect(toolOutputPart(text(lines(16)))).toEqual({ outputSummary: '· 16 lines of output' });
   expect(toolOutputPart(text('x'.repeat(801)))).toEqual({ outputSummary: '· 1 line of output' });
   expect(toolOutputPart(edit('', 'a\nb'))).toEqual({ outputContent: '    + a\n    + b' });
+  // Numbers stay in their column.
+  expect(toolOutputPart(edit(lines(10), lines(10).replace('l8', 'x')))).toEqual({
+    outputContent: ['     8   l7', '     9 - l8', '     9 + x', '    10   l9'].join('\n'),
+  });
 });
 
 test('a change is drawn with its neighbours, changes far apart as pieces', () => {

@@ -72,9 +72,9 @@ export class ToolCallRegistry {
     return change;
   }
 
-  /** What the update leaves out stays; so do name and kind where it has them empty. */
+  /** What the update leaves out, or has as null, stays; so do name and kind where it has them empty. */
   applyUpdate(target: LocalToolCall, { name, kind, ...fields }: LocalToolCall): LocalToolCall {
-    const given = Object.entries(fields).filter(([, value]) => value !== undefined);
+    const given = Object.entries(fields).filter(([, value]) => value != null);
     return Object.assign(target, Object.fromEntries(given), name && { name }, kind && { kind });
   }
 }

@@ -39,14 +39,17 @@ export const outputLineCountText = (text: string): string =>
 export const fitsInlineOutput = (text: string): boolean =>
   text.length <= INLINE_OUTPUT_MAX_CHARS && text.split('\n').length <= INLINE_OUTPUT_MAX_LINES;
 
+/** The first line keeps its indent, so that it stands in line with the others. */
+const withoutBlankEdges = (text: string): string => text.replace(/^(?:[^\S\n]*\n)+/, '').trimEnd();
+
 export function unwrapCodeFence(text: string): string {
   const inner = /^```[^\n]*\n([\s\S]*)\n```$/.exec(text.trim())?.[1];
-  return inner === undefined ? text : inner.trim();
+  return inner === undefined ? text : withoutBlankEdges(inner);
 }
 
 export const toolOutputPart = rememberByList((content): Pick<ToolSpec, 'outputContent' | 'outputSummary'> => {
-  const output = unwrapCodeFence(toolContentText(content)).trim();
-  if (!output || /^tool:\s*\S+$/i.test(output)) return {};
+  const output = withoutBlankEdges(unwrapCodeFence(toolContentText(content)));
+  if (!output || /^\s*tool:\s*\S+$/i.test(output)) return {};
   return fitsInlineOutput(output)
     ? { outputContent: indentLines(output, '    ') }
     : { outputSummary: `· ${outputLineCountText(output)}` };
