@@ -2,8 +2,7 @@
  * Tool calls as agents on the user's computer report them: a first update announces the call, later ones add a title,
  * input, content or a new status. An update may come before the call that it belongs to.
  */
-import { reportHandled } from '../../../../../shared/report-handled';
-import { asRecord, type UnknownRecord } from '../values';
+import { asRecord, parseJsonText, type UnknownRecord } from '../values';
 
 export interface LocalToolCall {
   id: string;
@@ -80,15 +79,8 @@ export class ToolCallRegistry {
 }
 
 /** A call's input comes as an object or as its JSON text. */
-export function parseToolRawInput(rawInput: unknown): UnknownRecord {
-  if (typeof rawInput !== 'string' || !rawInput) return asRecord(rawInput) ?? {};
-  try {
-    return asRecord(JSON.parse(rawInput)) ?? {};
-  } catch (error) {
-    reportHandled(error, 'desktop/src/ui/components/conversation/tools/local-agent/tool-call:1');
-    return {};
-  }
-}
+export const parseToolRawInput = (rawInput: unknown): UnknownRecord =>
+  asRecord(typeof rawInput === 'string' ? parseJsonText(rawInput) : rawInput) ?? {};
 
 export function firstNonEmptyField(record: UnknownRecord, names: readonly string[]): string | undefined {
   const values = names.map((name) => record[name]);
