@@ -7,7 +7,6 @@ import { mergeClassNames } from '../../shared/mergeClassNames';
 import type { FixedTab } from '../fixed-tabs';
 
 export const PANEL_BODY_ID = 'right-panel-body';
-export const panelTabButtonId = (tabId: string): string => `right-panel-tab-${tabId}`;
 
 interface PanelTabStripProps {
   tabs: (PanelTab | FixedTab)[];
@@ -29,7 +28,6 @@ function PanelTabButton({ tab, isActive }: { tab: PanelTab | FixedTab; isActive:
   const unread = usePanelStore((state) => ('unread' in tab && tab.unread?.(state)) || 0);
   return (
     <Button
-      id={panelTabButtonId(tab.id)}
       role="tab"
       aria-selected={isActive}
       aria-controls={isActive ? PANEL_BODY_ID : undefined}

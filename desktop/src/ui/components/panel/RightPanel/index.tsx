@@ -11,7 +11,7 @@ import { WidthHandle } from '../../shared/WidthHandle';
 import { isAlwaysOpen, type PanelContext, usePanelSubject } from '../panel-subject';
 import { usePanelTabs } from '../usePanelTabs';
 import { PanelTabContent } from './PanelTabContent';
-import { PANEL_BODY_ID, PanelTabStrip, panelTabButtonId } from './PanelTabStrip';
+import { PANEL_BODY_ID, PanelTabStrip } from './PanelTabStrip';
 
 export const RIGHT_PANEL_DEFAULT_WIDTH = 340;
 export const RIGHT_PANEL_MIN_WIDTH = 280;
@@ -62,7 +62,7 @@ export function RightPanel({ context = 'chat' }: { context?: PanelContext }) {
         key={shown.id}
         id={PANEL_BODY_ID}
         role="tabpanel"
-        aria-labelledby={panelTabButtonId(shown.id)}
+        aria-label={shown.label}
         className="flex min-h-0 flex-1 flex-col"
       >
         <ErrorBoundary fallback={<EmptyState fill title="This could not be shown" />}>
