@@ -206,4 +206,35 @@ describe('a coding agent', () => {
     expect(agent()?.events.map(({ id }) => id)).toEqual(['e1', 'e2', 'snapshot:l:1', 'e4', 'e5']);
     expect(agent()?.status).toBe('completed');
   });
+
+  test('has nothing twice when much has happened since its history was asked for', () => {
+    for (const eventId of ['e1', 'e2', 'e3', 'e4']) event('session_update', { eventId }, { eventId });
+    panel().hydrateLocalAgentSession({
+      sessionId: 'A',
+      localSessionId: 'l',
+      requestStartedAt: Date.now() - 1,
+      existingEventIdsAtRequestStart: ['e1'],
+      events: ['e4', 'e5'].map((eventId) => ({ id: eventId, event: { type: 'session_update', eventId } })),
+    });
+    expect(agent()?.events.map(({ id }) => id)).toEqual(['e1', 'e2', 'e3', 'e4', 'e5']);
+  });
+
+  test('ends as it did although its history ran ahead of what it tells', () => {
+    const tell = (eventId: string) => event(eventId === 'e5' ? 'completed' : 'session_update', {}, { eventId });
+    tell('e1');
+    panel().hydrateLocalAgentSession({
+      sessionId: 'A',
+      localSessionId: 'l',
+      status: 'completed',
+      requestStartedAt: Date.now(),
+      existingEventIdsAtRequestStart: ['e1'],
+      events: [
+        { id: 'e4', event: { type: 'session_update' } },
+        { id: 'e5', event: { type: 'completed' } },
+      ],
+    });
+    for (const eventId of ['e2', 'e3', 'e4', 'e5']) tell(eventId);
+    expect(agent()?.events.map(({ id }) => id)).toEqual(['e2', 'e3', 'e4', 'e5']);
+    expect(agent()?.status).toBe('completed');
+  });
 });

@@ -111,6 +111,8 @@ export interface LocalAgentSession {
   modes?: LocalAgentModes;
   createdAt: number;
   updatedAt: number;
+  /** When its history was last asked for. What that told has earlier timestamps, what came since has later ones. */
+  historyAt?: number;
   events: LocalAgentEventEntry[];
   permissions: Record<string, LocalAgentPermission>;
 }

@@ -45,8 +45,12 @@ export function localAgents({
       const type = payload.event?.type;
       if (type === 'stopped' || type === 'dismissed') return remove(key);
       const eventId = trimmed(payload.eventId);
-      if (eventId && held?.events.some(({ id }) => id === eventId)) return;
-      put(key, foldLiveEvent(held, payload, localSessionId));
+      const told = held?.events.find(({ id }) => id === eventId);
+      if (!held || !told) return put(key, foldLiveEvent(held, payload, localSessionId));
+      // A history can run far ahead of live events, which then come in before what it has told: their order counts.
+      const { historyAt = 0, events } = held;
+      if (told.timestamp >= historyAt || events.at(-1)!.timestamp < historyAt) return;
+      put(key, foldLiveEvent({ ...held, events: events.filter((entry) => entry !== told) }, payload, localSessionId));
     },
 
     hydrateLocalAgentSession: (snapshot) => {

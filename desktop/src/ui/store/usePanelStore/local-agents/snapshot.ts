@@ -33,7 +33,9 @@ export function mergeLocalAgentEvents(
   // send the same word again and again.
   const retold = new Set(snapshot.filter(({ id }) => !currentIds.has(id)).map(localAgentEventKey));
   const replaced = new Set([...idsAtRequestStart, ...snapshotIds]);
-  const arrived = current.filter((entry) => !replaced.has(entry.id) && !retold.has(localAgentEventKey(entry)));
+  const arrived = current
+    .slice(earlier.length)
+    .filter((entry) => !replaced.has(entry.id) && !retold.has(localAgentEventKey(entry)));
   return [...earlier, ...[...snapshot, ...arrived].sort((a, b) => a.timestamp - b.timestamp)].slice(-EVENT_LIMIT);
 }
 
@@ -61,7 +63,7 @@ export function foldSnapshot(
   const events = mergeLocalAgentEvents(entries, held?.events ?? [], snapshot.existingEventIdsAtRequestStart ?? []);
   const status = STATUSES.includes(snapshot.status ?? '') ? (snapshot.status as LocalAgentStatus) : held?.status;
   // Came while the snapshot was on its way, so it is newer than what that says.
-  const since = events.filter(({ timestamp }) => timestamp >= base);
+  const since = events.slice(events.lastIndexOf(entries.at(-1)!) + 1);
   return {
     threadSessionId,
     localSessionId,
@@ -77,6 +79,7 @@ export function foldSnapshot(
     ),
     createdAt: held?.createdAt ?? now,
     updatedAt: now,
+    historyAt: base,
     events,
     permissions: replayPermissions(held?.permissions ?? {}, events),
   };
