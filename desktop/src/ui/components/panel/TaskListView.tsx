@@ -25,8 +25,9 @@ export function TaskListView({ tab: { items = [] } }: { tab: PanelTab }) {
         </div>
       </header>
       <ul className="pb-4">
-        {items.map((item) => (
-          <TaskItemRow key={item.id} item={item} />
+        {items.map((item, index) => (
+          // An agent may give several items the same id.
+          <TaskItemRow key={index} item={item} />
         ))}
       </ul>
     </div>
@@ -38,7 +39,7 @@ function TaskItemRow({ item: { subject, status, activeForm, depth = 0 } }: { ite
   return (
     <li
       className="flex gap-2 py-1 pr-4 pl-4"
-      style={depth > 0 ? { paddingLeft: PADDING_PX + depth * INDENT_PX } : undefined}
+      style={depth > 0 ? { paddingLeft: `min(${PADDING_PX + depth * INDENT_PX}px, 50%)` } : undefined}
     >
       <TaskStatusIcon status={status} />
       <div className="min-w-0 flex-1 break-words">
