@@ -42,6 +42,14 @@ test('what an agent shows stands beside its conversation, with the alerts of a f
   await page.locator('[data-message-key] button::-p-text(notes/plan.md)').click();
   await expect.poll(tabs).toEqual([...pushed, '*Files', 'Alerts1 unread']);
   await expect.poll(body).toContain('Call the printer');
+  await press(page, 'Edit');
+  await page.waitForFunction(() => document.activeElement?.closest('#right-panel textarea'));
+  await page.keyboard.type('Mine ');
+  await press(page, 'Save');
+  // The agent's tab of the same file shows it too.
+  await choose('plan.md');
+  await expect.poll(body).toContain('Mine');
+  await page.locator('#right-panel [title="Files that you have opened"]').click();
   await press(page, 'Close plan.md');
 
   await press(page, 'View alerts');

@@ -17,7 +17,8 @@ export function FileTabView({ tab }: { tab: PanelTab }) {
   const { id, path = '', workspace } = tab;
   const file = usePanelStore(({ fileTabContent }) => fileTabContent[id]);
   const threadId = useAppStore((state) => state.activeSessionId);
-  const { edit, isBeginning, begin, problem } = useFileEdit(threadId ? { path, workspace, threadId } : null, (text) =>
+  const source = threadId ? { path, absolutePath: file?.absolutePath, workspace, threadId } : null;
+  const { edit, isBeginning, begin, problem } = useFileEdit(source, (text) =>
     usePanelStore.getState().saveFileTab(id, workspace, threadId!, text),
   );
   const kind = viewerKindFor(file?.mimeType, path);

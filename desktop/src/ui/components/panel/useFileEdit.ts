@@ -1,11 +1,13 @@
 import { useState } from 'react';
 import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
+import { refreshFiles, useAppStore } from '../../store/useAppStore';
 import { fileKey, usePanelStore } from '../../store/usePanelStore';
 import type { TextEdit } from '../viewer/CodeEditor';
 
 interface EditedFile {
   path: string;
+  absolutePath?: string;
   workspace?: string;
   threadId: string;
 }
@@ -40,6 +42,12 @@ export function useFileEdit(file: EditedFile | null, write: (text: string) => Pr
       set({ problem: `${failure}: ${errorText(error, 'unknown error')}` });
     }
   };
+  const save = async (text: string) => {
+    await write(text);
+    if (!file) return;
+    const isOpen = file.threadId === useAppStore.getState().activeSessionId;
+    refreshFiles(file.threadId, isOpen, () => [file.absolutePath ?? file.path]);
+  };
   const { beginFileEdit, setFileEdit, endFileEdit } = usePanelStore.getState();
 
   return {
@@ -47,7 +55,7 @@ export function useFileEdit(file: EditedFile | null, write: (text: string) => Pr
       ...held,
       saving: doing === 'save',
       change: (text) => setFileEdit(key, text),
-      save: (text) => void run('save', 'Save failed', () => write(text)),
+      save: (text) => void run('save', 'Save failed', () => save(text)),
       cancel: () => {
         endFileEdit(key);
         setProgress((all) => ({ ...all, [key]: undefined }));

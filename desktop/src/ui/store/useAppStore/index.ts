@@ -61,6 +61,7 @@ desktopBridge()
   );
 
 export { SIDEBAR_WIDTH } from './actions';
+export { refreshFiles } from './events/written-files';
 export * from './interrupts';
 export * from './message-order';
 export * from './queued-prompts';

@@ -42,7 +42,7 @@ export function AdHocFilesView() {
 /** Where the tab's file is written to; nothing for pages and generated content. */
 const sourceOf = (tab: AdHocFileTab | undefined) =>
   tab?.type === 'file' && !tab.readOnly && tab.threadId !== undefined
-    ? { path: tab.path, workspace: tab.workspace, threadId: tab.threadId }
+    ? { path: tab.path, absolutePath: tab.absolutePath, workspace: tab.workspace, threadId: tab.threadId }
     : null;
 
 /** What was read before stays in view while it is read again. */

@@ -8,13 +8,18 @@ export function refreshWrittenFiles(
   message: SessionMessage,
   messages: SessionMessage[],
 ): void {
+  refreshFiles(sessionId, isOpen, () => writtenPaths(message, messages));
+}
+
+/** Reads the open tabs of some files again. One file may stand in several: the agent's and the user's own. */
+export function refreshFiles(sessionId: string, isOpen: boolean, listWritten: () => string[]): void {
   const { jsonTabs, adHocFileTabs, refreshFileTab, refreshAdHocFile } = usePanelStore.getState();
   // The panel has the agent's tabs of the open session alone.
   const agentTabs = jsonTabs.filter(({ type, path }) => isOpen && type === 'file' && path);
   const ownTabs = adHocFileTabs.filter(({ type, threadId }) => type === 'file' && threadId === sessionId);
   if (agentTabs.length + ownTabs.length === 0) return;
 
-  for (const written of writtenPaths(message, messages)) {
+  for (const written of listWritten()) {
     for (const tab of agentTabs) {
       if (written.endsWith(tab.path!)) void refreshFileTab(tab.id, tab.workspace, sessionId);
     }
