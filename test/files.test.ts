@@ -250,5 +250,8 @@ test("the project's own files can be looked through, also after a listing has fa
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Enter');
   await expect.poll(panel).toContain('Call the printer on Thursday');
+  await request('PUT', '/api/viewer/file?path=notes/plan.md', { content: 'All is done' });
+  await page.keyboard.press('Enter');
+  await expect.poll(panel).toContain('All is done');
   expect(await accessibilityFaults(page, '#right-panel')).toEqual([]);
 });

@@ -149,11 +149,12 @@ export const useWorkspaceStore = create<WorkspaceState>()((set, get) => {
       if (options?.force || !isKnown) await loadDirectory(workspaceId, ROOT, options);
     },
 
+    /** An agent may have changed the file since. What was read before stays in view until the new text is there. */
     fetchFileContent: async (workspaceId, path) => {
       const held = get().fileContentsById[workspaceId]?.[path];
-      if (held?.loading || (held && held.content !== null)) return;
+      if (held?.loading) return;
       const mine = owner;
-      setFile(workspaceId, path, { content: null, loading: true, error: null });
+      setFile(workspaceId, path, { content: held?.content ?? null, loading: true, error: null });
       try {
         const { content } = await desktopBridge()!.workspace.readFile(workspaceId, path);
         if (mine !== owner) return;
