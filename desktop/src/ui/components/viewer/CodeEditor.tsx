@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { Button } from '../shared/Button';
 import { Spinner } from '../shared/Spinner';
+import { keepLineBreaks } from './line-breaks';
 
 export interface TextEdit {
   text: string;
@@ -27,15 +28,13 @@ export function CodeEditor({ title, edit }: { title: string; edit: TextEdit }) {
     event.preventDefault();
     if (canSave) save(text);
   };
-  // The field knows only one kind of line break; the file keeps its own.
-  const usesCarriageReturns = from.includes('\r\n');
   return (
     <div className="flex size-full flex-col">
       <textarea
         ref={field}
         aria-label={`Text of ${title}`}
         value={text}
-        onChange={({ target }) => change(usesCarriageReturns ? target.value.replaceAll('\n', '\r\n') : target.value)}
+        onChange={({ target }) => change(keepLineBreaks(text, target.value))}
         onKeyDown={saveByKey}
         disabled={saving}
         spellCheck={false}

@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest';
+import { keepLineBreaks } from './line-breaks';
+
+test.each([
+  ['a line changes', 'a\nb\r\nc\n', 'a\nbx\nc\n', 'a\nbx\r\nc\n'],
+  ['a line is broken', 'a\nbc\r\nd\n', 'a\nb\nc\nd\n', 'a\nb\r\nc\r\nd\n'],
+  ['lines go', 'a\r\nb\nc\rd', 'a\nd', 'a\r\nd'],
+  ['lines come at the end', 'a\r\nb', 'a\nb\nc\n', 'a\r\nb\r\nc\r\n'],
+  ['nothing is left', 'a\r\nb', '', ''],
+])('when %s, the others keep their line breaks', (_what, before, edited, after) =>
+  expect(keepLineBreaks(before, edited)).toBe(after),
+);
