@@ -95,8 +95,10 @@ export function watchPage(send: SendToWindow): void {
   }
 
   function selectedText(element: Element | undefined): string {
-    if (element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement) {
-      return element.value.slice(element.selectionStart ?? 0, element.selectionEnd ?? 0);
+    const isField = element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement;
+    // A field for an e-mail address or a number has a selection, but doesn't say where it begins.
+    if (isField && element.selectionStart !== null) {
+      return element.value.slice(element.selectionStart, element.selectionEnd ?? 0);
     }
     return getSelection()?.toString() ?? '';
   }

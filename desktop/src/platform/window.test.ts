@@ -34,7 +34,7 @@ const { bridge, clipboard, createWindow, menus } = await import('./index');
 const { system } = await import('./system');
 
 const PAGE = `<!doctype html><title>Test</title><script src="page.js"></script>
-  <input id="name" value="hello"><input id="secret" type="password" value="hidden">
+  <input id="name" value="hello"><input id="secret" type="password" value="hidden"><input id="mail" type="email" value="a@b.c">
   <a id="out" href="https://example.com/there">out</a><a id="new" href="https://example.com/new" target="_blank">new</a>`;
 const PAGE_SCRIPT = `
   const frame = document.createElement('iframe');
@@ -177,10 +177,14 @@ describe('the page', () => {
   });
 
   it('tells what a right click met, and leaves the page its focus when a menu opens', async () => {
-    const asked = next<PageContextMenuParams>((listener) => window.page.onContextMenu(listener));
-    await run(`const input = document.querySelector('#name'); input.focus(); input.select();
-      input.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, composed: true, cancelable: true, clientX: 40, clientY: 40 })); 0`);
-    const { selectionText, isEditable, formControlType, editFlags } = await asked;
+    const rightClick = async (id: string) => {
+      const asked = next<PageContextMenuParams>((listener) => window.page.onContextMenu(listener));
+      await run(`{ const input = document.querySelector('#${id}'); input.focus(); input.select();
+        input.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, composed: true, cancelable: true, clientX: 40, clientY: 40 })); }`);
+      return asked;
+    };
+    expect(await rightClick('mail')).toMatchObject({ selectionText: 'a@b.c', editFlags: { canCut: true } });
+    const { selectionText, isEditable, formControlType, editFlags } = await rightClick('name');
     expect({ selectionText, isEditable, formControlType }).toEqual({
       selectionText: 'hello',
       isEditable: true,
