@@ -92,6 +92,20 @@ test('a refused or half-done creation removes only the folder that it made', asy
   expect(existsSync(join(folder('ada'), 'workspace', 'old.txt'))).toBe(true);
 });
 
+test('the refusal of a second creation leaves the first one its documents', async () => {
+  let posts = 0;
+  answer = (method) => {
+    if (method !== 'POST') return { body: { slug: 'ada' } };
+    posts += 1;
+    return posts === 1 ? { status: 201, body: { slug: 'ada' } } : { status: 409, body: { detail: 'Slug is taken' } };
+  };
+  const project = { thread_id: '', workspace_path: '/work', machine_id: 'here', machine_name: 'desk-here' };
+  const create = () => store.createAgent('ada', card, config, project, 'brave');
+  const outcomes = await Promise.allSettled([create(), create()]);
+  expect(outcomes.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected']);
+  expect(readFileSync(join(folder('ada'), 'SOUL.md'), 'utf8')).toBe('brave\n');
+});
+
 test('a rename whose documents cannot be saved is undone on both sides', async () => {
   mkdirSync(folder('ada'), { recursive: true });
   answer = (method, path) => {

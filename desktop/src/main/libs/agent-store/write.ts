@@ -3,6 +3,7 @@
  * that follows fails, the service's change is undone, so that the two do not drift apart.
  */
 import { existsSync, renameSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
 import { assertOk } from '../../../shared/api-errors';
 import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
@@ -46,7 +47,8 @@ export async function createAgent(
     await assertOk(reply, `Create failed: ${reply.status}`);
     created = await bodyRecord(reply);
   } catch (error) {
-    removeNewFolder();
+    // A second click on "Create" is refused too, and by then the first one's documents may be there.
+    if (!existsSync(join(folder, 'SOUL.md'))) removeNewFolder();
     throw error;
   }
   try {
