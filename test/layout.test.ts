@@ -71,6 +71,20 @@ test('sessions begun elsewhere or during a break appear, and a link opens one', 
   await openLink(`kavu://chat/${randomUUID()}`);
   await page.waitForSelector('::-p-text(This project session is not available for this Kavu account.)');
   expect(await sessions()).toContain('*Begun while away');
+
+  // This one comes by itself before the service has answered the link; the late answer must not open it again.
+  const lisbon = randomUUID();
+  const lookUp = `/api/conversations/${lisbon}/summary`;
+  control.fail({ path: lookUp, delayMs: 1500 });
+  await openLink(`kavu://chat/${lisbon}`);
+  await expect.poll(() => control.requests('GET', lookUp)).toHaveLength(1);
+  control.prompt(userId, lisbon, 'Lisbon');
+  await expect.poll(sessions, { timeout: 15_000 }).toContain('*Lisbon');
+  await page.locator('ul[aria-label="Sessions"] ::-p-text(Porto)').click();
+  // Asked later and held up as long, this answer comes after the link's.
+  control.fail({ path: lookUp, delayMs: 1500 });
+  await page.evaluate((id) => (globalThis as PageScope).desktopBridge.sessionLink.resolve(id), lisbon);
+  expect(await sessions()).toContain('*Porto');
 });
 
 test('another user sees nothing of the first, who finds the cached list before the service answers', async () => {

@@ -59,7 +59,8 @@ export function useSessionLinks({ onOpenRequest, onOpenDocumentTask }: LinkTarge
         .catch((error: unknown) => reportHandled(error, 'desktop/src/ui/components/layout/useSessionLinks:2'));
     };
     const finishThread = (session?: StoredSession | null, errorText?: string) => {
-      if (latest.current.id !== id) return;
+      // The session may have come by itself while it was looked up: it is open, or the user has gone on to another.
+      if (latest.current.id !== id || handledId.current === id) return;
       showThread(threadId, session, errorText);
       finish();
     };
