@@ -18,9 +18,14 @@ function slowService() {
   return { send, answers, transport: createProductAnalyticsTransport('https://service/', send) };
 }
 
-afterEach(() => vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
 
-test('posts the text as it stands and tells whether it was accepted', async () => {
+test('posts the text as it stands and tells only the page whether it was accepted', async () => {
+  const diagnostics = vi.fn();
+  vi.stubGlobal('__kavuReportHandledError', diagnostics);
   const send = vi.fn<typeof fetch>().mockResolvedValueOnce(new Response(null, { status: 204 }));
   send.mockResolvedValueOnce(new Response('{}', { status: 401 })).mockRejectedValueOnce(new TypeError('fetch failed'));
   const transport = createProductAnalyticsTransport('https://service/', send);
@@ -32,6 +37,7 @@ test('posts the text as it stands and tells whether it was accepted', async () =
   ]);
   expect(await transport.send('page', request)).toBe(false);
   expect(await transport.send('page', request)).toBe(false);
+  expect(diagnostics).not.toHaveBeenCalled();
 });
 
 test.each([

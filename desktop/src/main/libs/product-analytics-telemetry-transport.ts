@@ -1,5 +1,7 @@
-/** Posts the page's analytics batches, a few at a time. Every failure is just "not accepted": the page keeps its events. */
-import { reportHandled } from '../../shared/report-handled';
+/**
+ * Posts the page's analytics batches, a few at a time. Every failure is just "not accepted": the page keeps its events
+ * and tries again, so that reporting each attempt would only push real failures out of the diagnostics.
+ */
 import type { ProductAnalyticsSendRequest } from '../../shared/types';
 
 const CONSENT_VERSION = 'product-analytics-v1';
@@ -33,8 +35,7 @@ export function createProductAnalyticsTransport(baseUrl: string, request: typeof
         });
         await response.body?.cancel();
         return response.ok;
-      } catch (error) {
-        reportHandled(error, 'desktop/src/main/libs/product-analytics-telemetry-transport:1');
+      } catch {
         return false;
       } finally {
         clearTimeout(timer);
