@@ -69,14 +69,14 @@ test.each([
   expect(filenameFromContentDisposition(header)).toBe(expected);
 });
 
-test('files of one name that arrive together are all kept', async () => {
+test('files of one name that arrive together are all kept, and one that is clicked twice comes once', async () => {
   service.answer(({ path }) => ({ body: path, headers: { 'content-disposition': 'inline; filename="a.txt"' } }));
   writeFileSync(join(folder, 'a-2.txt'), 'mine');
-  const uris = ['1', '2', '3'].map((id) => `/api/channels/media/${id}`);
+  const uris = ['1', '2', '3', '3'].map((id) => `/api/channels/media/${id}`);
   const saved = await Promise.all(uris.map((uri) => download(uri)));
   expect(readdirSync(folder).sort()).toEqual(['a-1.txt', 'a-2.txt', 'a-3.txt', 'a.txt']);
   expect(saved.map(({ path }) => readFileSync(path, 'utf8'))).toEqual(uris);
-  expect(opened.mock.calls.flat().sort()).toEqual(saved.map(({ path }) => path).sort());
+  expect(opened.mock.calls.flat().sort()).toEqual([...new Set(saved.map(({ path }) => path))].sort());
 });
 
 test('the token stays with the service when the bytes lie elsewhere, and a failure leaves nothing behind', async () => {

@@ -7,6 +7,7 @@ import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
 import { app } from '../../platform';
+import { singleFlight } from '../../shared/async';
 import { reportHandled } from '../../shared/report-handled';
 import type { AttachmentDownloadRequest } from '../../shared/types';
 import { bodyText, renewSessionAfter } from './backend-client';
@@ -36,7 +37,16 @@ export function attachmentUrl(backendUrl: string, uri: string): URL | null {
     : null;
 }
 
-export async function downloadAndOpenAttachment(
+const underWay = singleFlight<string, { path: string }>();
+
+/** A large file takes its time, and people click again: that is no wish for a second copy. */
+export const downloadAndOpenAttachment = (
+  request: AttachmentDownloadRequest,
+  options: AttachmentDownloadOptions,
+): Promise<{ path: string }> =>
+  underWay(JSON.stringify([request, options.authHeader]), () => downloadAndOpen(request, options));
+
+async function downloadAndOpen(
   request: AttachmentDownloadRequest,
   options: AttachmentDownloadOptions,
 ): Promise<{ path: string }> {
