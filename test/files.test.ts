@@ -98,7 +98,7 @@ function letter(): Buffer {
 const PDF = `%PDF-1.4
 %\xe2\xe3
 1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj
-2 0 obj <</Type/Pages/Kids[3 0 R 3 0 R]/Count 2>> endobj
+2 0 obj <</Type/Pages/Kids[3 0 R 9 0 R 3 0 R]/Count 3>> endobj
 3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Contents 4 0 R>> endobj
 4 0 obj <</Length 24>> stream
 0 0.5 0 rg 0 0 200 50 re f
@@ -159,7 +159,8 @@ test('what an agent has read opens beside the conversation, whatever its kind', 
   }
   await page.waitForSelector(`${PANEL} canvas`);
   await press(page, 'Next');
-  await expect.poll(panel).toContain('Prev2 / 2Next');
+  // The second one is missing, and must not look like the first.
+  await expect.poll(panel).toContain('Prev2 / 2NextThis page could not be shown');
 
   await open('files/sign.svg');
   await page.waitForFunction(

@@ -28,7 +28,10 @@ export function PdfPage({ document: pdf, page, scale, title }: PdfPageProps) {
     draw(pdf, page, (width - 2 * MARGIN) * scale, stop.signal).then(
       (canvas) => canvas && place.current?.replaceChildren(canvas),
       (error: unknown) => {
-        if (!stop.signal.aborted) reportHandled(error, 'desktop/src/ui/components/viewer/PdfViewer/PdfPage:1');
+        if (stop.signal.aborted) return;
+        reportHandled(error, 'desktop/src/ui/components/viewer/PdfViewer/PdfPage:1');
+        // In place of the page before it, which would be taken for this one.
+        place.current?.replaceChildren('This page could not be shown');
       },
     );
     return () => stop.abort();
