@@ -117,6 +117,7 @@ const files = {
   'letter.docx': letter(),
   'broken.docx': Buffer.from([80, 75, 0]),
   'costs.xlsx': workbook(),
+  'photo.raw': Buffer.from([0, 255, 254]),
   'broken.xlsx': Buffer.from([80, 75, 0]),
 };
 
@@ -148,6 +149,7 @@ test('what an agent has read opens beside the conversation, whatever its kind', 
     ['broken.pdf', 'Failed to load PDFInvalid PDF structure.'],
     ['broken.docx', 'Failed to load document'],
     ['broken.xlsx', 'Failed to load spreadsheet'],
+    ['photo.raw', 'Unable to display this file type'],
     ['costs.xlsx', 'CostsLater#Party23Lamps12.5TRUE'],
     ['empty.txt', 'EditCopyDownloadOpen'],
     ['long.log', '2 a line of the log'],

@@ -6,6 +6,7 @@ import { ImageViewer } from './ImageViewer';
 import { MarkdownFileView } from './MarkdownFileView';
 import { MediaViewer } from './MediaViewer';
 import { PptxPlaceholder } from './PptxPlaceholder';
+import { ViewerNotice } from './ViewerNotice';
 import { type ViewerKind, viewerKindFor } from './viewer-kinds';
 
 type Viewer = (props: { tab: AdHocFileTab }) => ReactNode;
@@ -30,6 +31,11 @@ const viewers: Record<ViewerKind, Viewer> = {
 /** The viewer that fits a loaded file, begun afresh for each file; nothing where there is nothing to show. */
 export function renderFileViewer(tab: AdHocFileTab): ReactNode {
   if (tab.error || tab.content === undefined) return null;
-  const Viewer = viewers[viewerKindFor(tab.mimeType, tab.path)];
+  const kind = viewerKindFor(tab.mimeType, tab.path);
+  // The form in which bytes are sent is not the file's text.
+  if (tab.encoding === 'base64' && (kind === 'code' || kind === 'markdown')) {
+    return <ViewerNotice title="Unable to display this file type" detail={tab.path} />;
+  }
+  const Viewer = viewers[kind];
   return <Viewer key={tab.id} tab={tab} />;
 }
