@@ -213,6 +213,9 @@ test('an edit outlives what the agent writes meanwhile, and a save that fails', 
   await open('notes/summary.md');
   await press(page, 'Preview');
   await expect.poll(panel).toContain('SummaryStill to be written.');
+  // It lies on another computer.
+  await press(page, 'Open');
+  await page.waitForSelector('#right-panel [role="tab"]::-p-text(Alerts1 unread)');
   await press(page, 'Edit');
   await page.waitForFunction((at) => document.activeElement === document.querySelector(`${at} textarea`), {}, PANEL);
   await page.keyboard.type('Mine: ');

@@ -2,6 +2,7 @@
  * Opens what the user has clicked. Links and files may come from agents and other people, so nothing that could
  * run is started: it is shown in its folder, where the user can look at it first.
  */
+import { existsSync } from 'node:fs';
 import { open, realpath, stat } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { system } from '../../platform';
@@ -36,6 +37,7 @@ export async function openExternal(pathOrUrl: string): Promise<void> {
 
 /** Opens a document or folder; a program, script, installer, shortcut or application bundle is only shown. */
 export async function openLocalPath(path: string): Promise<void> {
+  if (!existsSync(path)) throw new Error('There is no such file on this computer.');
   if (await canRun(path)) await system.showInFolder(path);
   else await system.openPath(path);
 }

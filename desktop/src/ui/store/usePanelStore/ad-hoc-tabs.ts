@@ -130,6 +130,8 @@ export function adHocTabs({
       } catch (error) {
         reportHandled(error, 'desktop/src/ui/store/usePanelStore/ad-hoc-tabs:2');
         console.error('[panel-store] Could not open:', error);
+        const message = `Could not open ${target}. ${errorText(error, '')}`;
+        get().addNotification({ type: 'error', message, dismissed: false });
       }
     },
   };
