@@ -233,7 +233,8 @@ describe('a coding agent', () => {
         { id: 'e5', event: { type: 'completed' } },
       ],
     });
-    for (const eventId of ['e2', 'e3', 'e4', 'e5']) tell(eventId);
+    // Once live events have caught up, those that are told again change nothing.
+    for (const eventId of ['e2', 'e3', 'e4', 'e5', 'e3', 'e4']) tell(eventId);
     expect(agent()?.events.map(({ id }) => id)).toEqual(['e2', 'e3', 'e4', 'e5']);
     expect(agent()?.status).toBe('completed');
   });

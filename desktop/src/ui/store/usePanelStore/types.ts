@@ -111,8 +111,8 @@ export interface LocalAgentSession {
   modes?: LocalAgentModes;
   createdAt: number;
   updatedAt: number;
-  /** When its history was last asked for. What that told has earlier timestamps, what came since has later ones. */
-  historyAt?: number;
+  /** The end of a history that has run ahead of live events, until it comes as one of them. */
+  awaitedEventId?: string;
   events: LocalAgentEventEntry[];
   permissions: Record<string, LocalAgentPermission>;
 }

@@ -41,16 +41,21 @@ export function localAgents({
       const localSessionId = trimmed(payload.localSessionId);
       if (!payload.sessionId || !localSessionId) return;
       const key = localAgentSessionKey(payload.sessionId, localSessionId);
-      const held = get().localAgentSessions[key];
+      let held = get().localAgentSessions[key];
       const type = payload.event?.type;
       if (type === 'stopped' || type === 'dismissed') return remove(key);
       const eventId = trimmed(payload.eventId);
-      const told = held?.events.find(({ id }) => id === eventId);
-      if (!held || !told) return put(key, foldLiveEvent(held, payload, localSessionId));
-      // A history can run far ahead of live events, which then come in before what it has told: their order counts.
-      const { historyAt = 0, events } = held;
-      if (told.timestamp >= historyAt || events.at(-1)!.timestamp < historyAt) return;
-      put(key, foldLiveEvent({ ...held, events: events.filter((entry) => entry !== told) }, payload, localSessionId));
+      if (held?.events.some(({ id }) => id === eventId)) {
+        const { awaitedEventId, events } = held;
+        const hasOlderBehind = awaitedEventId !== undefined && awaitedEventId !== events.at(-1)!.id;
+        if (!hasOlderBehind) {
+          if (eventId === awaitedEventId) put(key, { ...held, awaitedEventId: undefined });
+          return;
+        }
+        // Live events from before the history came in after it; their order counts.
+        held = { ...held, events: events.filter(({ id }) => id !== eventId) };
+      }
+      put(key, foldLiveEvent(held, payload, localSessionId));
     },
 
     hydrateLocalAgentSession: (snapshot) => {

@@ -28,7 +28,7 @@ export function foldLiveEvent(
     modes: nextModes(held?.modes, type, event),
     createdAt: held?.createdAt ?? now,
     updatedAt: now,
-    historyAt: held?.historyAt,
+    awaitedEventId: held?.awaitedEventId === id ? undefined : held?.awaitedEventId,
     events: [...(held?.events ?? []), { id, timestamp: now, type, event }].slice(-EVENT_LIMIT),
     permissions: foldPermission(held?.permissions ?? {}, event, now),
   };

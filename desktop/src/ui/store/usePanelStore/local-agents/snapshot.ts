@@ -62,8 +62,9 @@ export function foldSnapshot(
     });
   const events = mergeLocalAgentEvents(entries, held?.events ?? [], snapshot.existingEventIdsAtRequestStart ?? []);
   const status = STATUSES.includes(snapshot.status ?? '') ? (snapshot.status as LocalAgentStatus) : held?.status;
+  const last = entries.at(-1);
   // Came while the snapshot was on its way, so it is newer than what that says.
-  const since = events.slice(events.lastIndexOf(entries.at(-1)!) + 1);
+  const since = events.slice(events.lastIndexOf(last!) + 1);
   return {
     threadSessionId,
     localSessionId,
@@ -79,7 +80,7 @@ export function foldSnapshot(
     ),
     createdAt: held?.createdAt ?? now,
     updatedAt: now,
-    historyAt: base,
+    awaitedEventId: held?.events.some(({ id }) => id === last?.id) ? undefined : last?.id,
     events,
     permissions: replayPermissions(held?.permissions ?? {}, events),
   };
