@@ -157,6 +157,9 @@ test('no code is on its way to an address that was typed after it was sent', asy
     error: null,
   });
   expect(loginResendTime(now())).toBe(0);
+  // Neither does Back lead to the step that would say so.
+  await go(back, back, sendCode, toPassword, later(90), forgot);
+  expect(await go(type({ email: 'cleo@kavu.example' }), back, back)).toMatchObject({ step: 'email' });
 });
 
 test('the answer of a step that the user has left does not move the next one', async () => {

@@ -146,7 +146,7 @@ export function createSignInFlow(onLeave: () => void) {
 
       change: (fields) => {
         const isOtherAddress = fields.email !== undefined && fields.email.trim() !== email();
-        set({ ...fields, ...(isOtherAddress ? NO_CODE_SENT : {}) });
+        set({ ...fields, ...(isOtherAddress ? { ...NO_CODE_SENT, passwordReturn: 'email' } : {}) });
       },
 
       openProvider: async (provider) => {
