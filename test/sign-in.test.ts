@@ -72,7 +72,11 @@ test('a new user signs up with a code, confirms the profile and comes back signe
   await see('Enter a display name.');
   await answer('Display name', 'Ada');
   await see('Usernames are 3-64 characters');
-  await answer('Username', 'Ada_L');
+  await page.locator('::-p-aria([name="Username"])').fill('da_l');
+  await page.keyboard.press('Home');
+  await page.keyboard.type('MS_A');
+  expect(await page.evaluate(() => (document.activeElement as HTMLInputElement).value)).toBe('ms_ada_l');
+  await page.keyboard.press('Enter');
   await mainLayout();
 
   if (!process.env.KAVU_TEST_KEYRING) return;

@@ -60,7 +60,7 @@ export function ConfirmProfileScreen() {
               spellCheck={false}
               placeholder="username"
               value={username}
-              onChange={(event) => setUsername(event.target.value.toLowerCase())}
+              onChange={(event) => setUsername(lowerCaseInPlace(event.target))}
               disabled={saving}
               className={`${authField} pl-8`}
             />
@@ -84,6 +84,16 @@ export function ConfirmProfileScreen() {
       </AuthForm>
     </AuthFrame>
   );
+}
+
+/** Done in the field itself: a value that differs from what was typed would move the caret to the end. */
+function lowerCaseInPlace(field: HTMLInputElement): string {
+  const { selectionStart, selectionEnd, value } = field;
+  if (value !== value.toLowerCase()) {
+    field.value = value.toLowerCase();
+    field.setSelectionRange(selectionStart, selectionEnd);
+  }
+  return field.value;
 }
 
 function AvatarChoice({ name }: { name: string }) {
