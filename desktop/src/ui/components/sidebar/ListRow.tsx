@@ -45,7 +45,7 @@ export function ListRow(props: ListRowProps) {
       >
         {avatar}
         <span className="flex min-w-0 flex-1 flex-col">
-          <span className="flex min-w-0 items-center gap-1.5 text-ink-800">{children}</span>
+          <span className="@container flex min-w-0 items-center gap-1.5 text-ink-800">{children}</span>
           <span
             className={mergeClassNames(
               'min-h-4 truncate text-sm text-ink-500',

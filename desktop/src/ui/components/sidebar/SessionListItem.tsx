@@ -23,6 +23,9 @@ interface SessionListItemProps {
   onCloseActionMenu: () => void;
 }
 
+/** In a narrow sidebar the title and what goes on come first. */
+const whereRoom = '@max-[8rem]:hidden';
+
 export function SessionListItem(props: SessionListItemProps) {
   const { session, agentLabel, agentAvatarUrl, isActive, onSelect, isActionMenuOpen } = props;
   const waiting = pendingPermissionCount(session);
@@ -41,9 +44,13 @@ export function SessionListItem(props: SessionListItemProps) {
         items: <RemoveItem session={session} onDelete={props.onDelete} />,
       }}
     >
-      {session.isDefaultThread && <Chip title="Main thread">Main</Chip>}
+      {session.isDefaultThread && (
+        <Chip title="Main thread" className={whereRoom}>
+          Main
+        </Chip>
+      )}
       <span className="min-w-0 flex-1 truncate font-medium">{session.title || 'Untitled'}</span>
-      {session.unavailable && <Chip>Unavailable</Chip>}
+      {session.unavailable && <Chip className={whereRoom}>Unavailable</Chip>}
       {waiting > 0 && (
         <Chip title="Waiting for your decision" className="bg-warning/15 text-ink-800">
           {waiting}
