@@ -5,6 +5,7 @@ import { formatTimeAgo } from '../../lib/format';
 import { Button } from '../shared/Button';
 import { EmptyState } from '../shared/EmptyState';
 import { mergeClassNames } from '../shared/mergeClassNames';
+import { PathText } from '../shared/PathText';
 import { groupByMachine, type MachineGroup, machineStatusRollup, withoutHome } from './machine-groups';
 
 export const WORKSPACE_CLOSE_CONFIRM_MS = 3000;
@@ -147,9 +148,17 @@ function WorkspaceRow({ workspace, isSelected, isArmed, onSelect, onClose }: Wor
           isSelected && 'border-accent bg-panel-card hover:bg-panel-card',
         )}
       >
-        <span className={mergeClassNames('flex w-full items-center gap-2', isOffline && 'opacity-75')}>
+        <span
+          className={mergeClassNames(
+            'flex w-full items-center gap-2',
+            isOffline ? 'opacity-75' : 'group-focus-within:pr-5 group-hover:pr-5',
+            isArmed && 'pr-15 group-focus-within:pr-15 group-hover:pr-15',
+          )}
+        >
           <StatusDot status={status} />
-          <span className="min-w-0 truncate text-ink-800">{label}</span>
+          <span className="min-w-0 text-ink-800">
+            <PathText path={label} />
+          </span>
         </span>
         <span className="w-full truncate pl-4 text-sm text-ink-500">
           {lookOf(status).text} • {timeText(workspace)}
