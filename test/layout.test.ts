@@ -196,6 +196,17 @@ test('the sidebar folds, widens, filters and deletes, by pointer and by keyboard
   await page.waitForSelector('::-p-aria([name="Delete Garden"][role="menuitem"])');
   await page.keyboard.press('Enter');
   await page.waitForSelector('::-p-text(No matching threads)');
+
+  // The keyboard stays in the list when the row that it was at has gone.
+  await press('Clear search');
+  await page.locator('ul[aria-label="Sessions"] ::-p-text(Porto)').click();
+  await expect.poll(sessions).toContain('*Porto');
+  await page.focus('::-p-aria([name="More actions for Invoices"])');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('::-p-aria([name="Delete Invoices"][role="menuitem"])');
+  await page.keyboard.press('Enter');
+  await expect.poll(sessions).toHaveLength(2);
+  expect(await page.$('ul[aria-label="Sessions"] :focus')).not.toBeNull();
 });
 
 test('no tab has an accessibility fault, in light and in dark', async () => {

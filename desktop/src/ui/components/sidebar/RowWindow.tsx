@@ -23,6 +23,8 @@ export function RowWindow<Item>(props: RowWindowProps<Item>) {
   const [first, setFirst] = useState(0);
   const [shownCount, setShownCount] = useState<number | null>(null);
   const [focusedKey, setFocusedKey] = useState<string | null>(null);
+  const focusedIndex = useRef(0);
+  const isKeyboardHere = useRef(false);
 
   useLayoutEffect(() => {
     const element = scroller.current!;
@@ -44,6 +46,17 @@ export function RowWindow<Item>(props: RowWindowProps<Item>) {
     if (top >= 0 && !isInSight) element.scrollTop = top - (element.clientHeight - rowHeight) / 2;
   }, [currentKey]);
 
+  // Who takes a row away by keyboard goes on with the next one, not from the top of the page.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another list can lack the row
+  useLayoutEffect(() => {
+    const index = items.findIndex((item) => keyOf(item) === focusedKey);
+    if (index >= 0) focusedIndex.current = index;
+    else if (isKeyboardHere.current && document.activeElement === document.body) {
+      const place = Math.min(focusedIndex.current + 1, items.length);
+      scroller.current!.querySelector<HTMLElement>(`[aria-posinset="${place}"] button`)?.focus();
+    }
+  }, [items, focusedKey]);
+
   // In steps, so that most scroll events draw nothing anew.
   const follow = () => setFirst(Math.floor(scroller.current!.scrollTop / rowHeight / SPARE_ROWS) * SPARE_ROWS);
   const from = Math.max(0, first - SPARE_ROWS);
@@ -59,7 +72,13 @@ export function RowWindow<Item>(props: RowWindowProps<Item>) {
         {shown.map((item, index) => (
           <li
             key={shownKeys[index]}
-            onFocus={() => setFocusedKey(shownKeys[index] ?? null)}
+            onFocus={({ target }) => {
+              setFocusedKey(shownKeys[index] ?? null);
+              isKeyboardHere.current = target.matches(':focus-visible');
+            }}
+            onBlur={() => {
+              isKeyboardHere.current = false;
+            }}
             aria-setsize={items.length}
             aria-posinset={from + index + 1}
             className="absolute inset-x-0"
