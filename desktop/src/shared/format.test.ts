@@ -11,6 +11,7 @@ test.each([
   ['a marker with one line', 'old\n[new messages]\nHi', 'Hi'],
   ['a marker in the middle of a line', 'see [new message] here', 'see [new message] here'],
   ['reminder tags', '<system-reminder>\n Kept \n</system-reminder>', 'Kept'],
+  ['a wide table at once', `a${' '.repeat(200_000)}b`, `a${' '.repeat(200_000)}b`],
   ['headers alone', '[one]\n[two]', ''],
 ])('shows %s', (_, message, shown) => {
   expect(extractChannelDisplayText(message)).toBe(shown);

@@ -1,10 +1,10 @@
 /** What a person reads of a message that came in through a channel: the text without its envelope. */
 
-/** Removes the tags and keeps what stands between them. */
+/** Removes the tags and keeps what stands between them. Long blank runs are looked at once, not from each blank on. */
 export const removeReminderTags = (text: string): string =>
   text
     .replace(/<system-reminder>\s*/g, '')
-    .replace(/\s*<\/system-reminder>/g, '')
+    .replace(/(?<!\s)\s*<\/system-reminder>/g, '')
     .trim();
 
 export function extractChannelDisplayText(message: string): string {
