@@ -19,18 +19,22 @@ vi.mock('./life', async (original) => ({ ...(await original<typeof import('./lif
 
 /** The browser behind the window, to make it fail. */
 let behind: ReturnType<typeof import('./window-browser').takeBrowser>;
+let isClosedFirst = false;
 vi.mock('./window-browser', async (original) => {
   const { takeBrowser, ...others } = await original<typeof import('./window-browser')>();
   return {
     ...others,
     takeBrowser: () => {
-      behind = takeBrowser();
+      behind = takeBrowser().then(async (taken) => {
+        if (isClosedFirst) await taken.browser.close();
+        return taken;
+      });
       return behind;
     },
   };
 });
 
-const { bridge, clipboard, createWindow, menus } = await import('./index');
+const { bridge, clipboard, createWindow, dialogs, menus } = await import('./index');
 const { system } = await import('./system');
 
 const PAGE = `<!doctype html><title>Test</title><script src="page.js"></script>
@@ -261,4 +265,13 @@ it('takes a closed window for the wish to quit, and for no failure', async () =>
   expect(quit).toHaveBeenCalledTimes(1);
   await browser.close();
   expect(failed).not.toHaveBeenCalled();
+});
+
+it('takes a window that is closed while the application starts for the same wish', async () => {
+  quit.mockClear();
+  const told = vi.spyOn(dialogs, 'showError').mockResolvedValue(undefined);
+  isClosedFirst = true;
+  await next<void>((listener) => openTestWindow().onClosed(listener));
+  expect(quit).toHaveBeenCalledTimes(1);
+  expect(told).not.toHaveBeenCalled();
 });

@@ -114,7 +114,13 @@ export function createWindow(options: WindowOptions): DesktopWindow {
     connection.on('Target.targetCrashed', (crash) => {
       if (crash.targetId === targetId) page.processGone(crash.status, crash.errorCode);
     });
-    await connection.send('Target.setDiscoverTargets', { discover: true });
+    try {
+      await connection.send('Target.setDiscoverTargets', { discover: true });
+    } catch (error) {
+      // Somebody may close the window as soon as it shows.
+      if ((await ended).code !== 0) throw error;
+      return close();
+    }
     const { width, height } = options;
     if (width !== FIRST_SIZE.width || height !== FIRST_SIZE.height) void setBounds({ width, height });
     if (options.icon) page.setIcon(options.icon);
