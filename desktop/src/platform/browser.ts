@@ -4,7 +4,7 @@
  */
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdirSync, readFileSync, readlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
@@ -150,9 +150,14 @@ async function freeProfile(profile: string): Promise<void> {
 
 /** The process that the browser's own lock names, while it lives and is that browser. */
 function profileHolder(profile: string): number | null {
+  const lock = join(profile, 'SingletonLock');
   try {
-    const [, host, id] = /^(.*)-(\d+)$/.exec(readlinkSync(join(profile, 'SingletonLock'))) ?? [];
-    if (host !== hostname()) return null;
+    const [, host, id] = /^(.*)-(\d+)$/.exec(readlinkSync(lock)) ?? [];
+    if (host !== hostname()) {
+      // Left by a crash when this computer had another name; the browser would take it for another computer's.
+      rmSync(lock, { force: true });
+      return null;
+    }
     process.kill(Number(id), 0);
     const isBrowser = process.platform !== 'linux' || readFileSync(`/proc/${id}/cmdline`, 'utf8').includes(profile);
     return isBrowser ? Number(id) : null;

@@ -1,5 +1,5 @@
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
@@ -95,3 +95,17 @@ it('starts again after it was killed at any moment, and its browser goes with it
   last.program.kill('SIGKILL');
   if (process.platform === 'linux') await vi.waitFor(() => expect(processesOf('two')).toEqual([]), { timeout: 5000 });
 }, 30_000);
+
+it.skipIf(process.platform === 'win32')(
+  'starts again after a crash and a change of host name',
+  async () => {
+    const profile = join(folder, 'three', 'window');
+    mkdirSync(profile, { recursive: true });
+    symlinkSync('name-from-before-1', join(profile, 'SingletonLock'));
+    const program = start('three');
+    await program.says('ready');
+    program.program.kill('SIGTERM');
+    expect(await program.ended).toBe(0);
+  },
+  30_000,
+);
