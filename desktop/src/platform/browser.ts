@@ -13,6 +13,7 @@ import { reportHandled } from '../shared/report-handled';
 import { crashFolder } from './crash-reporter';
 import { connectDevtools, type DevtoolsConnection } from './devtools';
 import { findBrowser } from './find-browser';
+import { askProgram } from './run-program';
 
 const CLOSING_LIMIT_MS = 3000;
 const ORPHAN_LIMIT_MS = 5000;
@@ -159,8 +160,12 @@ function profileHolder(profile: string): number | null {
       return null;
     }
     process.kill(Number(id), 0);
-    const isBrowser = process.platform !== 'linux' || readFileSync(`/proc/${id}/cmdline`, 'utf8').includes(profile);
-    return isBrowser ? Number(id) : null;
+    // After a restart of the computer its number may be that of any other program.
+    const commandLine =
+      process.platform === 'linux'
+        ? readFileSync(`/proc/${id}/cmdline`, 'utf8')
+        : askProgram('ps', ['-ww', '-o', 'command=', '-p', String(id)]);
+    return commandLine.includes(profile) ? Number(id) : null;
   } catch (error) {
     const code = (error as NodeJS.ErrnoException).code;
     if (code !== 'ENOENT' && code !== 'ESRCH') reportHandled(error, 'desktop/src/platform/browser:1');
