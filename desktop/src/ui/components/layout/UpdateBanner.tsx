@@ -25,6 +25,9 @@ const tellUpdater = (action: UpdaterAction) =>
     ?.updater?.[action]()
     .catch((error: unknown) => reportHandled(error, 'desktop/src/ui/components/layout/UpdateBanner:1'));
 
+/** The failure that the user has put away: the banner of the next screen doesn't bring it back. */
+let dismissed: string | null = null;
+
 function useUpdaterStatus() {
   const [status, setStatus] = useState(getUpdateMockStatus);
 
@@ -35,11 +38,13 @@ function useUpdaterStatus() {
     let isOver = false;
     const unsubscribe = updater.onStatus((pushed) => {
       isPushed = true;
+      dismissed = null;
       setStatus(pushed);
     });
     updater.getStatus().then(
       (answer) => {
-        if (!isPushed && !isOver) setStatus(answer);
+        const isDismissed = answer.state === 'error' && answer.message === dismissed;
+        if (!isPushed && !isOver && !isDismissed) setStatus(answer);
       },
       (error: unknown) => reportHandled(error, 'desktop/src/ui/components/layout/UpdateBanner:2'),
     );
@@ -49,12 +54,16 @@ function useUpdaterStatus() {
     };
   }, []);
 
-  return [status, setStatus] as const;
+  const dismiss = (message: string) => {
+    dismissed = message;
+    setStatus(null);
+  };
+  return [status, dismiss] as const;
 }
 
 /** Leads through an update. One click on "Update available" downloads and then installs it. */
 export function UpdateBanner() {
-  const [status, setStatus] = useUpdaterStatus();
+  const [status, dismiss] = useUpdaterStatus();
   const [installRequested, setInstallRequested] = useState(false);
   const installsNow = installRequested && status?.state === 'downloaded';
 
@@ -81,7 +90,7 @@ export function UpdateBanner() {
             >
               Retry update check
             </Button>
-            <Button variant="text" size="none" onClick={() => setStatus(null)}>
+            <Button variant="text" size="none" onClick={() => dismiss(status.message ?? '')}>
               Dismiss
             </Button>
           </div>
