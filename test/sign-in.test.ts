@@ -57,8 +57,10 @@ async function heading(title: string): Promise<void> {
 test('a new user signs up with a code, confirms the profile and comes back signed in', async () => {
   await start();
   await heading('Welcome to Kavu');
-  await press('Agree and continue');
+  // The second half of a double click presses nothing of the next step.
+  await page.click('::-p-aria([name="Agree and continue"])', { count: 2 });
   await heading('Log in or sign up');
+  expect(await page.$('[role="alert"]')).toBeNull();
   await answer('Email address', 'ada@kavu.example');
   await heading('Check your inbox');
   await answer('6-digit verification code', '000000');

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import appIcon from '../../assets/app-icon.svg';
 import { Button } from '../shared/Button';
 import { mergeClassNames } from '../shared/mergeClassNames';
+import { useStrayClickGuard } from '../shared/useStrayClickGuard';
 
 export const APP_ICON_URL = appIcon;
 
@@ -31,6 +32,7 @@ interface AuthFrameProps {
  */
 export const AuthFrame = ({ children, onBack, footer, centred }: AuthFrameProps) => (
   <main
+    onClickCapture={useStrayClickGuard()}
     className={mergeClassNames(
       'relative flex min-h-full flex-col items-center px-6 pb-5',
       centred ? 'pt-14' : 'pt-[max(3.5rem,calc(48vh-15.5rem))]',
