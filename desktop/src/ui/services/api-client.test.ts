@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ApiFetchResponse } from '../../shared/types';
-import { type ApiError, apiFetch, apiJson, extractErrorCode } from './api-client';
+import { type ApiError, apiFetch, apiJson, extractErrorCode, uploadThroughDesktop } from './api-client';
 import { overrideBridge } from './desktop-bridge';
 
 const fetch = vi.fn<() => Promise<ApiFetchResponse>>();
@@ -32,6 +32,17 @@ test.each<[string, ApiFetchResponse, string]>([
 ])('a failed request says %s', async (_name, response, message) => {
   fetch.mockResolvedValue(response);
   await expect(apiJson('/api/agents')).rejects.toMatchObject({ name: 'ApiError', message, status: response.status });
+});
+
+test.each([
+  ['{"detail":"Choose an image file."}', 'Choose an image file.'],
+  ['Too large for this plan', 'Too large for this plan'],
+  ['<html><head><title>413 Request Entity Too Large</title></head></html>', ''],
+])('a file refused with %s says "%s"', async (body, message) => {
+  const undo = overrideBridge({ api: { uploadFile: () => Promise.reject(new Error(body)) } });
+  const sending = uploadThroughDesktop('/api/user/profile/avatar', new File(['x'], 'me.txt'));
+  await expect(sending).rejects.toMatchObject({ message });
+  undo();
 });
 
 test("the machine's word for a failure is found in an error's detail and in its text", async () => {

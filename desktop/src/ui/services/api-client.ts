@@ -3,6 +3,7 @@
  * user's token and the device's headers; without the bridge the page sends it itself.
  */
 import { backendErrorMessage } from '../../shared/api-errors';
+import { errorText } from '../../shared/error-text';
 import { reportHandled } from '../../shared/report-handled';
 import { useAuthStore } from '../store/useAuthStore';
 import { decodeBase64 } from './base64';
@@ -96,6 +97,21 @@ export async function apiJson<Reply = any>(path: string, options?: RequestInit):
   if (!text) return undefined as Reply;
   const isJson = response.headers.get('content-type')?.toLowerCase().includes('application/json');
   return isJson ? JSON.parse(text) : (text as Reply);
+}
+
+/**
+ * Sends a file through the desktop. A refusal comes as the whole body of the reply: the error says what the service
+ * says in it, and nothing where that is the page of some proxy.
+ */
+export async function uploadThroughDesktop<Reply>(path: string, file: File, mimeType = file.type): Promise<Reply> {
+  const data = await file.arrayBuffer();
+  const request = { path, fieldName: 'file', fileName: file.name, mimeType, data };
+  try {
+    return (await desktopBridge()!.api.uploadFile(request)) as Reply;
+  } catch (error) {
+    const text = errorText(error, '');
+    throw new Error(looksLikeHtmlPage(text, '') ? '' : backendErrorMessage(text), { cause: error });
+  }
 }
 
 async function readApiError(response: Response): Promise<ApiError> {

@@ -1,7 +1,7 @@
 /** Requests about one thread that the event protocol does not carry: attachments, project access and the prompt queue. */
 import type { PromptResource } from '../../shared/types';
 import { useAuthStore } from '../store/useAuthStore';
-import { apiJson, backendErrorMessage, jsonRequest } from './api-client';
+import { apiJson, backendErrorMessage, jsonRequest, uploadThroughDesktop } from './api-client';
 import { desktopBridge } from './desktop-bridge';
 
 export type { PromptResource };
@@ -72,11 +72,8 @@ const sessionQuery = (clientSessionId?: string) =>
 
 export async function uploadThreadAttachment(threadId: string, file: File): Promise<UploadedAttachment> {
   const path = `${threadPath(threadId)}/attachments/upload`;
-  const mimeType = file.type || 'application/octet-stream';
-  const upload = desktopBridge()?.api?.uploadFile;
-  if (upload) {
-    const data = await file.arrayBuffer();
-    return (await upload({ path, fieldName: 'file', fileName: file.name, mimeType, data })) as UploadedAttachment;
+  if (desktopBridge()?.api?.uploadFile) {
+    return uploadThroughDesktop(path, file, file.type || 'application/octet-stream');
   }
   const form = new FormData();
   form.append('file', file);

@@ -6,7 +6,7 @@ import { create } from 'zustand';
 import { newestWins, singleFlight } from '../../shared/async';
 import { errorText } from '../../shared/error-text';
 import { reportHandled } from '../../shared/report-handled';
-import { apiJson, jsonRequest } from '../services/api-client';
+import { apiJson, jsonRequest, uploadThroughDesktop } from '../services/api-client';
 import { desktopBridge } from '../services/desktop-bridge';
 import { type OnboardingInput, validateOnboardingProfile } from './onboarding';
 import { DEFAULT_PROFILE_PREFERENCES, normalizeProfile, type UserProfile } from './profile-record';
@@ -194,16 +194,10 @@ export const useProfileStore = create<ProfileState>()((set, get) => {
 
 async function sendAvatar(file: File): Promise<{ avatar_url: string }> {
   const path = `${PATH}/avatar`;
-  const upload = desktopBridge()?.api.uploadFile;
-  if (!upload) {
-    const body = new FormData();
-    body.append('file', file);
-    return apiJson(path, { method: 'POST', body });
-  }
-  const data = await file.arrayBuffer();
-  return (await upload({ path, fieldName: 'file', fileName: file.name, mimeType: file.type, data })) as {
-    avatar_url: string;
-  };
+  if (desktopBridge()?.api.uploadFile) return uploadThroughDesktop(path, file);
+  const body = new FormData();
+  body.append('file', file);
+  return apiJson(path, { method: 'POST', body });
 }
 
 registerUserReset(() => useProfileStore.getState().resetProfile());
