@@ -41,3 +41,15 @@ test(`nothing is lost or doubled when the connection breaks, in ${RUNS} places`,
   // Proof that the cuts were made.
   expect(service.control.requests('GET', '/api/chat/events/').length).toBeGreaterThan(1.5 * RUNS);
 });
+
+test('a stream that is taken up again tells nothing of local agents that it has told', async () => {
+  const id = await client.start('#local-agent #wait');
+  service.control.fail({ path: `/api/chat/events/${id}`, cutAfterEvents: 20 });
+  const told = () => client.events.flatMap(({ type, payload }) => (type === 'local_agent.event' ? payload : []));
+  await client.until(() => told().some(({ event }) => event.type === 'completed'));
+  service.control.release(id);
+  await client.idle(id);
+  expect(service.control.requests('GET', `/api/chat/events/${id}`).length).toBeGreaterThan(1);
+  const ids = told().map(({ eventId }) => eventId);
+  expect(ids).toEqual([...new Set(ids)]);
+});

@@ -159,11 +159,14 @@ const text = (value: unknown): string | undefined => (typeof value === 'string' 
 export function broadcastLocalAgentEvent(sessionId: string, record: Record<string, unknown>): void {
   const localSessionId = String(record.session_id ?? '').trim();
   if (!localSessionId) return;
+  const eventId = text(record.event_id);
+  // A stream that is taken up again repeats them. The page would bring back a session that has ended since.
+  if (eventId && !noteDelivered(`${sessionId}:${localSessionId}`, eventId)) return;
   const event = (record.event ?? {}) as LocalAgentEvent['event'];
   broadcast({
     type: 'local_agent.event',
     payload: {
-      eventId: text(record.event_id),
+      eventId,
       sessionId,
       workspace: text(record.workspace),
       localSessionId,
