@@ -72,6 +72,6 @@ async function sendOlderPage(
     ? await whileCurrent(store, fetchConversationPage(sessionId, beforeSeq, limit))
     : null;
   const status = store.getSession(sessionId)?.status;
-  if (page && status) sendHistoryPage(store, sessionId, status, page, 'older');
+  if (page && status) sendHistoryPage(store, sessionId, status, page, beforeSeq);
   else broadcast({ type: 'session.deleted', payload: { sessionId } });
 }

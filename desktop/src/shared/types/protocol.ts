@@ -114,8 +114,10 @@ export interface ServerEventPayloads {
   'session.list': { sessions: StoredSession[]; isFirst?: boolean };
   /** `queueItemId` is that of the start which made the session, when this client started it. */
   'session.created': { session: StoredSession; queueItemId?: string };
+  /** `beforeSeq` is what an older page was asked for with. */
   'session.history': {
     sessionId: string;
+    beforeSeq?: number;
     status: SessionStatus;
     messages: SessionMessage[];
     panelTabs?: PanelTabsByClient;

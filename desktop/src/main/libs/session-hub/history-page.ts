@@ -8,23 +8,23 @@ import { noteMessage } from './events';
 export const convertEventsToMessages = (events: ConversationEvent[]): SessionMessage[] =>
   events.map(convertEventToMessage).filter((message) => message !== null);
 
-/** Sends one page of a session's history; the first page also brings the panel tabs. */
+/** Sends the newest page of a session's history, which also brings the panel tabs, or the one before a place. */
 export function sendHistoryPage(
   store: SessionStore,
   sessionId: string,
   status: SessionStatus,
   page: ConversationEventsPage,
-  place: 'first' | 'older' = 'first',
+  beforeSeq?: number,
 ): void {
   const messages = convertEventsToMessages(page.events);
   for (const message of messages) noteMessage(sessionId, message);
-  sendMessages(store, sessionId, status, messages, page, place);
+  sendMessages(store, sessionId, status, messages, page, beforeSeq);
 }
 
 /** The whole transcript of a session that the service does not have yet. */
 export function sendLocalHistory(store: SessionStore, sessionId: string, messages: SessionMessage[]): void {
   const status = store.getSession(sessionId)?.status ?? 'idle';
-  sendMessages(store, sessionId, status, messages, { events: [] }, 'first');
+  sendMessages(store, sessionId, status, messages, { events: [] });
 }
 
 function sendMessages(
@@ -33,13 +33,14 @@ function sendMessages(
   status: SessionStatus,
   messages: SessionMessage[],
   { next_before_seq: nextBeforeSeq, has_more: hasMore }: ConversationEventsPage,
-  place: 'first' | 'older',
+  beforeSeq?: number,
 ): void {
-  const isFirst = place === 'first';
+  const isFirst = beforeSeq === undefined;
   broadcast({
     type: 'session.history',
     payload: {
       sessionId,
+      beforeSeq,
       status,
       messages,
       panelTabs: isFirst ? store.getPanelTabs(sessionId) : undefined,

@@ -388,21 +388,25 @@ describe('history', () => {
     receive(history('a', [answer('m1', 'one', 1), answer('m2', 'two', 2)], { hasMore: true, nextBeforeSeq: 1 }));
     expect(texts()).toEqual(['one', 'two', 'three']);
     receive(message('a', answer('m4', 'fo', 4)));
-    receive(history('a', [answer('m3', 'three', 3), answer('m4', 'four', 4)]));
+    receive(history('a', [answer('m3', 'three', 3), answer('m4', 'four', 4)], { nextBeforeSeq: 3 }));
     expect(texts()).toEqual(['three', 'four']);
-    const older = history('a', [answer('m1', 'one', 1)], { source: 'pagination' });
-    receive(older, older);
-    expect(texts()).toEqual(['one', 'three', 'four']);
+    const older = (beforeSeq: number, ...messages: SessionMessage[]) =>
+      receive(history('a', messages, { source: 'pagination', beforeSeq }));
+    // Asked for before the newest page came again: "two" would be missing between them.
+    older(2, answer('m1', 'one', 1));
+    expect(texts()).toEqual(['three', 'four']);
+    older(3, answer('m1', 'one', 1), answer('m2', 'two', 2));
+    expect(texts()).toEqual(['one', 'two', 'three', 'four']);
     receive(history('a', []));
     expect(texts()).toEqual([]);
   });
 
   test('keeps the live output of a tool that is at work while older pages come', () => {
-    receive(created('a'), history('a', [toolCall('t1')], { status: 'running' }), {
+    receive(created('a'), history('a', [toolCall('t1')], { status: 'running', nextBeforeSeq: 1 }), {
       type: 'stream.tool_progress',
       payload: { sessionId: 'a', toolCallId: 't1', content: 'line', eventId: 'p1' },
     });
-    receive(history('a', [answer('m0', 'zero', 0)], { source: 'pagination', status: 'running' }));
+    receive(history('a', [answer('m0', 'zero', 0)], { source: 'pagination', beforeSeq: 1, status: 'running' }));
     expect(session().toolData.t1?.items).toEqual([{ type: 'progress', content: 'line' }]);
   });
 

@@ -18,8 +18,10 @@ export const historyEvents: EventHandlers = {
     const held = store.get().sessions[sessionId];
     if (!held) return;
     const isOlder = source === 'pagination';
+    // Asked for before the newest page was read anew: between the two something would be missing for good.
+    if (isOlder && page.beforeSeq !== held.nextBeforeSeq) return;
     updateSession(store, sessionId, (record) => {
-      const joined = isOlder ? withOlderPage(record, page.messages) : withNewestPage(record, page);
+      const joined = isOlder ? [...page.messages, ...record.messages] : withNewestPage(record, page);
       const messages = sortByEventSeq(
         collapseDuplicateInterrupts(addInterruptPlaceholders(joined, record.permissionRequests)),
       );
@@ -66,12 +68,6 @@ export const historyEvents: EventHandlers = {
       lastPrompt: undefined,
     })),
 };
-
-/** The same page may come twice: once for a newest page that was read anew meanwhile. */
-function withOlderPage({ messages }: SessionState, page: SessionMessage[]): SessionMessage[] {
-  const held = new Set(messages.map(({ uuid }) => uuid));
-  return [...page.filter(({ uuid }) => !uuid || !held.has(uuid)), ...messages];
-}
 
 /** Only a thread that was cleared elsewhere comes as an empty page over a shown transcript. */
 function withNewestPage(
