@@ -41,9 +41,9 @@ test('the start card begins a new session, whichever one is open', async () => {
   isSignedIn();
   useAppStore.setState({ activeSessionId: 'a', prompt: ' Go ', cwd: ' ' });
   expect(await sendPrompt(send, { newSession: true })).toBe(true);
-  const { pendingStartItem, pendingStart, prompt, activeSessionId } = app();
+  const { pendingStartItems, pendingStart, prompt, activeSessionId } = app();
   expect(sent).toMatchObject([
-    { type: 'session.start', payload: { prompt: ' Go ', agentSlug: 'scout', queueItemId: pendingStartItem?.id } },
+    { type: 'session.start', payload: { prompt: ' Go ', agentSlug: 'scout', queueItemId: pendingStartItems[0]?.id } },
   ]);
   expect(sent[0]).toMatchObject({ payload: { cwd: undefined, workspaceId: undefined, permissionMode: 'autoReview' } });
   expect({ pendingStart, prompt, activeSessionId }).toEqual({ pendingStart: true, prompt: '', activeSessionId: null });

@@ -52,7 +52,10 @@ export function createActions(store: StoreAccess): Omit<AppActions, 'handleServe
     setDraftPermissionMode: (draftPermissionMode) => set({ draftPermissionMode }),
 
     setPendingStart: (pendingStart, item) =>
-      set({ pendingStart, ...(item ? { pendingStartItem: item, pendingStartPrompt: item.content } : {}) }),
+      set({
+        pendingStart,
+        ...(item ? { pendingStartItems: [...get().pendingStartItems, item], pendingStartPrompt: item.content } : {}),
+      }),
     setPendingStartPrompt: (pendingStartPrompt) => set({ pendingStartPrompt }),
     setGlobalError: (globalError) => set({ globalError, globalErrorSessionId: null }),
 
@@ -92,8 +95,9 @@ export function createActions(store: StoreAccess): Omit<AppActions, 'handleServe
       if (left.length < historyRequested.size) set({ historyRequested: new Set(left) });
     },
     stopListening: () => {
-      const { sessions, pendingStartItem, changeDraft } = get();
-      if (pendingStartItem) changeDraft(null, (text) => joinPrompts(pendingStartItem.content, text));
+      const { sessions, pendingStartItems, changeDraft } = get();
+      const started = pendingStartItems.map(({ content }) => content);
+      if (started.length) changeDraft(null, (text) => joinPrompts(...started, text));
       set({
         sessions: Object.fromEntries(Object.entries(sessions).map(([id, record]) => [id, withoutTranscript(record)])),
         historyRequested: new Set(),

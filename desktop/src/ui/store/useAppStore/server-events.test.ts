@@ -79,7 +79,7 @@ const refuse = (fields: { sessionId?: string; queueItemId?: string } = {}): Serv
 });
 
 const item: QueuedPrompt = { id: 'q1', content: 'Write the report', source: 'user_message', confirmed: false };
-const starting: Partial<AppState> = { pendingStart: true, pendingStartItem: item, pendingStartPrompt: item.content };
+const starting: Partial<AppState> = { pendingStart: true, pendingStartItems: [item], pendingStartPrompt: item.content };
 
 const app = () => useAppStore.getState();
 const session = (id = 'a'): SessionState => app().sessions[id]!;
@@ -130,7 +130,7 @@ describe('the open session', () => {
       'comes with the session that the user started',
       starting,
       [created('other'), status('other', 'idle'), created('a', 'q1'), status('a', 'running')],
-      { activeSessionId: 'a', pendingStart: false, pendingStartItem: null, showStartModal: false },
+      { activeSessionId: 'a', pendingStart: false, pendingStartItems: [], showStartModal: false },
     ],
     [
       'stays where the user went while a start was on its way',
@@ -203,11 +203,20 @@ describe('a start', () => {
     };
     turnAway();
     receive(created('a', 'q1'));
-    expect(app()).toMatchObject({ activeSessionId: null, showStartModal: true, pendingStartItem: null });
+    expect(app()).toMatchObject({ activeSessionId: null, showStartModal: true, pendingStartItems: [] });
     expect(texts()).toEqual(['Write the report']);
     turnAway();
     receive(refuse({ queueItemId: 'q1' }));
-    expect(app()).toMatchObject({ prompt: 'Write the report', pendingStartItem: null });
+    expect(app()).toMatchObject({ prompt: 'Write the report', pendingStartItems: [] });
+  });
+
+  test('gives its prompt back also when the user has sent another one since', () => {
+    const next = { ...item, id: 'q2', content: 'Read the mail' };
+    for (const start of [item, next]) app().setPendingStart(true, start);
+    receive(refuse({ queueItemId: 'q1' }));
+    expect(app()).toMatchObject({ prompt: 'Write the report', pendingStart: true });
+    receive(refuse({ queueItemId: 'q2' }));
+    expect(app()).toMatchObject({ prompt: 'Read the mail\n\nWrite the report', pendingStart: false });
   });
 
   test('takes along what the user writes meanwhile', () => {

@@ -122,8 +122,8 @@ export interface AppData {
   pendingStart: boolean;
   /** Given back to `prompt` when that start is refused. */
   pendingStartPrompt: string | null;
-  /** The prompt of that start; its id is how its own answers are known. */
-  pendingStartItem: QueuedPrompt | null;
+  /** The prompts of all starts under way, the newest last; their ids are how each one's answers are known. */
+  pendingStartItems: readonly QueuedPrompt[];
   globalError: string | null;
   /** The session whose own banner already shows `globalError`. */
   globalErrorSessionId: string | null;

@@ -1,7 +1,7 @@
 /** Sessions come, change their status and go. */
 
 import { dropEmptyAssistantMessages } from '../message-order';
-import { NO_PENDING_START, startOf } from '../pending-start';
+import { isAwaitedStart, startOf, withoutStart } from '../pending-start';
 import { reconcileQueuedPrompts } from '../queue-check';
 import { upsertLocalPromptPlaceholder } from '../queued-prompts';
 import { isBegun, isStartHeld, latestOf, mayOpenByItself } from '../selection';
@@ -31,9 +31,9 @@ function withoutGone(historyRequested: ReadonlySet<string>, sessions: Sessions):
 export const lifecycleEvents: EventHandlers = {
   'session.created': (store, { session, queueItemId }) => {
     const before = store.get();
-    const { pendingStart, sessions } = before;
+    const { sessions } = before;
     const started = startOf(before, queueItemId);
-    const isAwaited = pendingStart && started !== null;
+    const isAwaited = isAwaitedStart(before, started);
     const record = refreshFromStored(sessions[session.id], session);
     store.set({
       sessions: {
@@ -43,7 +43,7 @@ export const lifecycleEvents: EventHandlers = {
           : record,
       },
       sessionsLoaded: true,
-      ...(started ? NO_PENDING_START : {}),
+      ...(started ? withoutStart(before, started) : {}),
       ...(isAwaited || (isBegun(session) && !isStartHeld(before))
         ? { showStartModal: false, startCardOpened: false }
         : {}),

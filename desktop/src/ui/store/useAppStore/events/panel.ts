@@ -4,7 +4,7 @@ import { usePanelStore } from '../../usePanelStore';
 import { useSessionConfigStore } from '../../useSessionConfigStore';
 import { readAgentTabs, showAgentTabs } from '../agent-tabs';
 import { joinPrompts } from '../drafts';
-import { NO_PENDING_START, startOf } from '../pending-start';
+import { startOf, withoutStart } from '../pending-start';
 import { type EventHandlers, type StoreAccess, updateSession } from '../store-access';
 import { interruptPendingTools } from '../tool-data';
 
@@ -49,7 +49,7 @@ export const panelEvents: EventHandlers = {
     const failed = sessionId && sessions[sessionId] ? sessionId : null;
     store.set({ globalError: message, globalErrorSessionId: failed });
     if (refused) {
-      store.set(NO_PENDING_START);
+      store.set(withoutStart(store.get(), refused));
       changeDraft(null, (text) => joinPrompts(refused.content, text));
     }
     if (failed) {
