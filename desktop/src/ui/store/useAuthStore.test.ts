@@ -94,12 +94,13 @@ test("a user's data goes at sign-out and when another one signs in, not when a s
     getToken.mockResolvedValue(token);
     return store().initialize();
   };
-  expect(await resetsAfter(signInAs(ada))).toBe(0);
+  await signInAs(ada)();
   expect(await resetsAfter(() => store().handleAuthExpired())).toBe(0);
   expect(await resetsAfter(signInAs(ada))).toBe(0);
   expect(await resetsAfter(signInAs(ben))).toBe(1);
   expect(await resetsAfter(() => store().logout())).toBe(1);
-  expect(await resetsAfter(signInAs(ada))).toBe(0);
+  // An answer may have come after the sign-out, and with it an alert for the user who has gone.
+  expect(await resetsAfter(signInAs(ada))).toBe(1);
   unregister();
 });
 

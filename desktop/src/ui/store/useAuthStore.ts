@@ -104,7 +104,8 @@ export const useAuthStore = create<AuthState>()((set, get) => ({
     set({ isSigningOut: true, logoutError: null });
     try {
       await desktopBridge()?.auth?.clearSession?.();
-      dataOwner = undefined;
+      // What was still under way may leave something behind; it goes when the next user signs in.
+      dataOwner = null;
       resetUserData();
       set(SIGNED_OUT);
     } catch (error) {
