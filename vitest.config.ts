@@ -8,6 +8,8 @@ const project = (name: string, groupOrder: number, include: string[], seconds: n
     testTimeout: seconds * 1000,
     hookTimeout: seconds * 1000,
     sequence: { groupOrder },
+    // The usual second is too short where several applications start at once.
+    expect: { poll: { timeout: 15_000 } },
     ...(maxWorkers ? { maxWorkers } : {}),
   },
 });
