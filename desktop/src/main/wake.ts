@@ -1,7 +1,7 @@
 /** What may have gone stale while the computer slept, moved or showed another window is looked at again. */
 import { app } from '../platform';
 import { getToken, parseTokenPayload } from './libs/auth';
-import { dropOldConnections } from './libs/backend-client';
+import { dropOldConnections, isConnectedFrom } from './libs/backend-client';
 import { inBackground } from './libs/background';
 import { signalBackgroundBridgeReconnect, withBackgroundBridgeLifecycle } from './libs/background-bridge';
 import { currentSessionStore } from './libs/session-runtime';
@@ -23,7 +23,10 @@ export function followResumeAndFocus(): void {
       '[power] Failed to reconcile stale running sessions after resume:',
     );
   });
-  app.onNetworkLeft(() => replaceConnections('network left'));
+  app.onNetworkLeft((addresses) => {
+    // Containers and virtual machines have networks of their own, which come and go with them.
+    if (isConnectedFrom(addresses)) replaceConnections('network left');
+  });
   app.onWindowFocus(() =>
     inBackground(runStaleRunningReconciliationNow('focus'), '[stale-running] Failed to reconcile on focus:'),
   );

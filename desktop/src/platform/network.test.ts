@@ -16,6 +16,6 @@ test('an address that is gone is told once; a new one means nothing', () => {
   expect(lost).not.toHaveBeenCalled();
   have('10.0.0.2');
   vi.advanceTimersByTime(10_000);
-  expect(lost).toHaveBeenCalledOnce();
+  expect(lost.mock.calls).toEqual([[['192.168.0.7']]]);
   stop();
 });

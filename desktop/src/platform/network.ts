@@ -12,16 +12,16 @@ const addresses = (): Set<string> =>
   );
 
 /**
- * Tells when this computer has lost one of its addresses, as it does on the way into another network. Connections
- * from that address are dead, and those that only listen would not learn it for many minutes.
+ * Tells which addresses this computer has lost, as it does on the way into another network. Connections from such an
+ * address are dead, and those that only listen would not learn it for many minutes.
  */
-export function watchNetwork(onAddressLost: () => void): Undo {
+export function watchNetwork(onAddressesLost: (addresses: string[]) => void): Undo {
   let before = addresses();
   const timer = setInterval(() => {
     const now = addresses();
-    const isLost = [...before].some((address) => !now.has(address));
+    const lost = [...before].filter((address) => !now.has(address));
     before = now;
-    if (isLost) onAddressLost();
+    if (lost.length) onAddressesLost(lost);
   }, INTERVAL_MS);
   timer.unref();
   return () => clearInterval(timer);

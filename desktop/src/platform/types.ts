@@ -40,8 +40,8 @@ export interface DesktopApp {
   exit(code: number): never;
   onWindowFocus(listener: () => void): Undo;
   onResume(listener: () => void): Undo;
-  /** The computer has left a network; connections from there are dead. */
-  onNetworkLeft(listener: () => void): Undo;
+  /** The computer has lost these addresses of its own; connections from there are dead. */
+  onNetworkLeft(listener: (addresses: string[]) => void): Undo;
   /** The operating system's dark appearance. */
   isDark(): boolean;
   onAppearanceChange(listener: () => void): Undo;

@@ -1,7 +1,25 @@
 /** The connections to the service. */
-import { Agent, fetch as send } from 'undici';
+import type { Socket } from 'node:net';
+import { Agent, buildConnector, fetch as send } from 'undici';
 
 const IDLE_MS = 4000;
+
+const openSocket = buildConnector({});
+const sockets = new Set<Socket>();
+
+const connect: buildConnector.connector = (options, callback) =>
+  openSocket(options, (...result) => {
+    const [, socket] = result;
+    if (socket) {
+      sockets.add(socket);
+      socket.once('close', () => sockets.delete(socket));
+    }
+    callback(...result);
+  });
+
+/** Whether a connection to the service goes out from one of these addresses of this computer. */
+export const isConnectedFrom = (addresses: readonly string[]): boolean =>
+  [...sockets].some(({ localAddress }) => localAddress !== undefined && addresses.includes(localAddress));
 
 /** Each holds connections of its own since the given time; the newest one takes the next request. */
 const agents = new Map<Agent, number>();
@@ -10,7 +28,7 @@ let usedAt = Date.now();
 
 function openAgent(): Agent {
   // A stream may be silent for hours and a turn may take its time to be accepted.
-  const agent = new Agent({ headersTimeout: 0, bodyTimeout: 0, keepAliveMaxTimeout: IDLE_MS });
+  const agent = new Agent({ connect, headersTimeout: 0, bodyTimeout: 0, keepAliveMaxTimeout: IDLE_MS });
   agents.set(agent, Date.now());
   return agent;
 }

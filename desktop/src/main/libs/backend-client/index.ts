@@ -1,6 +1,6 @@
 export { bodyText } from './body-text';
 export * from './chat';
-export { dropOldConnections, patientFetch } from './connections';
+export { dropOldConnections, isConnectedFrom, patientFetch } from './connections';
 export * from './conversations';
 export {
   authorize,
