@@ -49,6 +49,9 @@ test('the start card begins a new session, whichever one is open', async () => {
   expect({ pendingStart, prompt, activeSessionId }).toEqual({ pendingStart: true, prompt: '', activeSessionId: null });
   useAppStore.setState({ prompt: 'Again' });
   expect(await sendPrompt(send)).toBe(false);
+  useAppStore.setState({ activeSessionId: 'b' });
+  expect([await sendPrompt(send, { newSession: true }), await sendPrompt(send)]).toEqual([false, true]);
+  expect(sent[1]).toMatchObject({ type: 'session.continue', payload: { sessionId: 'b', prompt: 'Again' } });
 });
 
 test.each([

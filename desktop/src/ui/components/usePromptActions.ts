@@ -26,7 +26,9 @@ export async function sendPrompt(
   { resources, newSession = false }: { resources?: PromptResource[]; newSession?: boolean } = {},
 ): Promise<boolean> {
   const { prompt, activeSessionId, pendingStart } = useAppStore.getState();
-  if (isSending || pendingStart || (!prompt.trim() && !resources?.length)) return false;
+  const openSessionId = newSession ? null : activeSessionId;
+  // A start that is under way holds back a second one, not what the user writes elsewhere meanwhile.
+  if (isSending || (pendingStart && !openSessionId) || (!prompt.trim() && !resources?.length)) return false;
   isSending = true;
   try {
     await useAuthStore.getState().getAuthHeader();
@@ -39,8 +41,8 @@ export async function sendPrompt(
         confirmed: false,
         ...(resources?.length ? { resources } : {}),
       };
-      return activeSessionId && !newSession
-        ? continueSession(sendEvent, activeSessionId, item, actionId)
+      return openSessionId
+        ? continueSession(sendEvent, openSessionId, item, actionId)
         : startSession(sendEvent, item, actionId);
     });
     // A quick writer is at the next prompt already, right behind this one.
