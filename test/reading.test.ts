@@ -158,3 +158,32 @@ test('a message that cannot be drawn takes no other one with it', async () => {
   await control.settled(id);
   expect(await page.$('[data-message-key] ::-p-text(Look at this)')).not.toBeNull();
 });
+
+test('a long prompt shows its beginning, and whoever folds it up again is still there', async () => {
+  const { control } = service;
+  const { email, userId } = control.createAccount();
+  const id = control.seedThread(userId, { title: 'A long letter' });
+  const letter = Array.from({ length: 100 }, (_, line) => `Line ${line}`).join('\n');
+  for (const prompt of [letter, 'In short? #markdown #markdown']) {
+    control.prompt(userId, id, prompt);
+    await control.settled(id);
+  }
+  await signIn(page, service, email);
+  await page.waitForSelector('[data-message-key] ::-p-text(In short?)');
+  const press = async (label: string) => {
+    const button = await page.waitForSelector(`[data-message-key] button[aria-expanded] ::-p-text(${label})`);
+    await button!.evaluate((found) => {
+      found.dispatchEvent(new WheelEvent('wheel', { deltaY: -1, bubbles: true }));
+      found.scrollIntoView({ block: 'center' });
+      (found as HTMLElement).click();
+    });
+  };
+  await press('Show all');
+  await press('Show less');
+  const isInView = (text: Element) => {
+    const view = text.closest('section')!.getBoundingClientRect();
+    const { top, bottom, height } = text.getBoundingClientRect();
+    return height < 200 && top >= view.top - 1 && bottom <= view.bottom;
+  };
+  await expect.poll(() => page.$eval('[data-message-key] article ::-p-text(Line 0)', isInView)).toBe(true);
+});

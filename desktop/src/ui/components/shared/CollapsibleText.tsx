@@ -26,6 +26,13 @@ export function CollapsibleText({ text, className, buttonClassName, maxLines = 5
   /** The height of the lines that are shown, where there are more. */
   const [limit, setLimit] = useState<number | null>(null);
   const textId = useId();
+  const wasExpanded = useRef(false);
+
+  // Its end, where the button was pressed, is gone: the reader stays with the text, not with whatever moves up.
+  useLayoutEffect(() => {
+    if (wasExpanded.current && !isExpanded) element.current?.scrollIntoView({ block: 'nearest' });
+    wasExpanded.current = isExpanded;
+  }, [isExpanded]);
 
   useLayoutEffect(() => {
     if (surelyFits(text, maxLines)) return setLimit(null);
