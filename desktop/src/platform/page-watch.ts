@@ -76,7 +76,9 @@ export function watchPage(send: SendToWindow): void {
   const isMac = navigator.platform.startsWith('Mac');
   afterPage('keydown', (event) => {
     const primary = isMac ? event.metaKey : event.ctrlKey;
-    if (primary && !event.altKey && 'ntpsoujhdekl'.includes(event.key.toLowerCase())) event.preventDefault();
+    // The browser goes by this number, which names the Latin letter on a Greek or Cyrillic keyboard too.
+    const letter = String.fromCharCode(event.keyCode);
+    if (primary && !event.altKey && 'NTPSOUJHDEKL'.includes(letter)) event.preventDefault();
   });
 
   function isEditable(element: Element | undefined): boolean {

@@ -180,6 +180,13 @@ describe('the page', () => {
     expect(await run('location.href')).toBe(before);
   });
 
+  it("refuses a browser's keys on every keyboard, and no others", async () => {
+    const isRefused = (key: string, keyCode: number) =>
+      run<boolean>(`!document.body.dispatchEvent(new KeyboardEvent('keydown', {
+        key: '${key}', keyCode: ${keyCode}, ctrlKey: true, metaKey: true, bubbles: true, cancelable: true }))`);
+    expect([await isRefused('s', 83), await isRefused('ы', 83), await isRefused('c', 67)]).toEqual([true, true, false]);
+  });
+
   it('tells what a right click met, and leaves the page its focus when a menu opens', async () => {
     const rightClick = async (id: string) => {
       const asked = next<PageContextMenuParams>((listener) => window.page.onContextMenu(listener));
