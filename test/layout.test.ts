@@ -180,7 +180,8 @@ test('the sidebar folds, widens, filters and deletes, by pointer and by keyboard
   await page.waitForSelector('[role="tooltip"]');
   await press('Messages');
   await page.waitForSelector('nav [aria-label="Messages"][aria-current]');
-  await press('Projects');
+  await page.click('nav [aria-label="Projects"]', { count: 2 });
+  await page.waitForSelector('ul[aria-label="Sessions"]');
 
   await press('Projects');
   await page.waitForSelector('ul[aria-label="Sessions"]', { hidden: true });

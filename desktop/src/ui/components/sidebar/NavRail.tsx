@@ -9,7 +9,7 @@ import {
   Store,
   Users,
 } from 'lucide-react';
-import { useEffect, useId } from 'react';
+import { type MouseEvent, useEffect, useId, useRef } from 'react';
 import { formatCount } from '../../lib/format';
 import { useA2AStore } from '../../store/useA2AStore';
 import { type AppState, type AppTab, useAppStore } from '../../store/useAppStore';
@@ -46,7 +46,16 @@ export function NavRail({ activeTab, onTabChange, approvalCount = 0, onOpenAppro
     void useConnectionsStore.getState().loadPendingCount();
   }, []);
 
-  const tab = (value: AppTab) => ({ isActive: activeTab === value, onClick: () => onTabChange(value) });
+  // The second half of a double click would fold away the list that the first has opened.
+  const hasJustOpened = useRef(false);
+  const tab = (value: AppTab) => ({
+    isActive: activeTab === value,
+    onClick: ({ detail }: MouseEvent) => {
+      if (detail > 1 && hasJustOpened.current) return;
+      hasJustOpened.current = activeTab !== value;
+      onTabChange(value);
+    },
+  });
   return (
     <nav aria-label="Main" className="flex w-[45px] shrink-0 flex-col items-center gap-1 border-r border-line py-2">
       <RailButton
@@ -121,7 +130,7 @@ interface RailButtonProps {
   icon: LucideIcon;
   title: string;
   description: string;
-  onClick: () => void;
+  onClick: (event: MouseEvent) => void;
   isActive?: boolean;
   count?: number;
   /** By which the guided tour finds the button. */
