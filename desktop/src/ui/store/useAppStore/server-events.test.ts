@@ -270,7 +270,9 @@ describe('a session', () => {
     ['idle', { reason: 'execution_complete' as const }, 'interrupted'],
     ['error', { error: 'Broken' }, 'interrupted'],
   ] as const)('that turns %s with %o leaves its tool %s', (value, fields, expected) => {
-    receive(created('a'), status('a', 'running'), message('a', toolCall('t1')), status('a', value, fields));
+    receive(created('a'), status('a', 'running'), message('a', toolCall('t1')), refuse({ sessionId: 'a' }));
+    expect(session().toolData.t1?.status).toBe('pending');
+    receive(status('a', value, fields));
     expect(session().toolData.t1?.status).toBe(expected);
     expect(session().error).toBe('error' in fields ? 'Broken' : undefined);
     receive(status('a', 'idle'));

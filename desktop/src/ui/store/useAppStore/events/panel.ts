@@ -6,7 +6,6 @@ import { readAgentTabs, showAgentTabs } from '../agent-tabs';
 import { joinPrompts } from '../drafts';
 import { startOf, withoutStart } from '../pending-start';
 import { type EventHandlers, type StoreAccess, updateSession } from '../store-access';
-import { interruptPendingTools } from '../tool-data';
 
 const isForOther = (store: StoreAccess, targetClientId?: string): boolean => {
   const { _clientId } = store.get();
@@ -52,13 +51,13 @@ export const panelEvents: EventHandlers = {
       store.set(withoutStart(store.get(), refused));
       changeDraft(null, (text) => joinPrompts(refused.content, text));
     }
+    // A turn that is running goes on: it may be only a prompt behind it, or the wish to stop it, that failed.
     if (failed) {
       updateSession(store, failed, (record) => ({
         ...record,
         error: message,
         errorEventId: crypto.randomUUID(),
         updatedAt: Date.now(),
-        toolData: record.status === 'running' ? interruptPendingTools(record.toolData) : record.toolData,
       }));
     }
     usePanelStore.getState().addNotification({ type: 'error', message, dismissed: false });
