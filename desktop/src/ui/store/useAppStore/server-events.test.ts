@@ -406,6 +406,7 @@ describe('history', () => {
     // Asked for before the newest page came again: "two" would be missing between them.
     older(2, answer('m1', 'one', 1));
     expect(texts()).toEqual(['three', 'four']);
+    receive(message('a', answer('m2', 'two', 2)));
     older(3, answer('m1', 'one', 1), answer('m2', 'two', 2));
     expect(texts()).toEqual(['one', 'two', 'three', 'four']);
     receive(history('a', []));

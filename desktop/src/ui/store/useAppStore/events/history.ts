@@ -21,7 +21,7 @@ export const historyEvents: EventHandlers = {
     // Asked for before the newest page was read anew: between the two something would be missing for good.
     if (isOlder && page.beforeSeq !== held.nextBeforeSeq) return;
     updateSession(store, sessionId, (record) => {
-      const joined = isOlder ? [...page.messages, ...record.messages] : withNewestPage(record, page);
+      const joined = isOlder ? withOlderPage(record, page.messages) : withNewestPage(record, page);
       const messages = sortByEventSeq(
         collapseDuplicateInterrupts(addInterruptPlaceholders(joined, record.permissionRequests)),
       );
@@ -68,6 +68,12 @@ export const historyEvents: EventHandlers = {
       lastPrompt: undefined,
     })),
 };
+
+/** Once a thread has been told anew from its beginning, the page's messages may all be here. */
+function withOlderPage({ messages }: SessionState, page: SessionMessage[]): SessionMessage[] {
+  const held = new Set(messages.map(({ uuid }) => uuid));
+  return [...page.filter(({ uuid }) => !uuid || !held.has(uuid)), ...messages];
+}
 
 /** Only a thread that was cleared elsewhere comes as an empty page over a shown transcript. */
 function withNewestPage(
