@@ -24,7 +24,8 @@ export function CodeEditor({ title, edit }: { title: string; edit: TextEdit }) {
   }, []);
   const canSave = !saving && text !== from;
   const saveByKey = (event: KeyboardEvent) => {
-    if (event.key.toLowerCase() !== 's' || !(event.ctrlKey || event.metaKey)) return;
+    // This number is that of S on a Greek or Cyrillic keyboard too; with Alt the key writes a letter of its own.
+    if (event.keyCode !== 83 || event.altKey || !(event.ctrlKey || event.metaKey)) return;
     event.preventDefault();
     if (canSave) save(text);
   };
