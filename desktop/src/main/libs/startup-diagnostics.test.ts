@@ -88,10 +88,10 @@ test('a marker that was cut short is replaced, so that the check goes on', async
   expect(JSON.parse(readFileSync(marker(), 'utf8'))).toEqual({ started: expect.any(String) });
 });
 
-test('a crash dump is reported once, wherever it moves', async () => {
+test('crash dumps are reported once, wherever they move and however many there are', async () => {
   const dump = (folder: string) => {
     mkdirSync(join(desk.folder, 'dumps', folder), { recursive: true });
-    writeFileSync(join(desk.folder, 'dumps', folder, 'a.dmp'), '');
+    for (let number = 0; number < 120; number++) writeFileSync(join(desk.folder, 'dumps', folder, `${number}.dmp`), '');
   };
   dump('pending');
   await start();
@@ -101,7 +101,7 @@ test('a crash dump is reported once, wherever it moves', async () => {
   dump('completed');
   await start();
   expect(queued()).toEqual([]);
-  expect(desk.settings.get('dumps')).toEqual(['a.dmp']);
+  expect(desk.settings.get('dumps')).toHaveLength(120);
 });
 
 test('handled, logged and escaping errors are reported without their texts', async () => {

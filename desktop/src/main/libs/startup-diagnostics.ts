@@ -17,7 +17,6 @@ import { writeFileAtomicallySync } from './files';
 import { createDnsDiagnosticProbe } from './network-diagnostics';
 
 const SCAN_INTERVAL_MS = 60_000;
-const MAX_SEEN_DUMPS = 100;
 
 let initialized = false;
 
@@ -133,22 +132,26 @@ function readStartTime(marker: string): unknown {
   }
 }
 
-/** Dumps move between these folders, so only their names count. */
+/**
+ * Dumps move between these folders, so only their names count. A name is kept as long as its file: forgotten earlier,
+ * the dump would be new again with every scan.
+ */
 function reportNewCrashDumps(store: SettingsFile | null): void {
   try {
     const stored = store?.get('dumps');
     const seen = new Set<string>(Array.isArray(stored) ? stored : []);
-    const known = seen.size;
+    const present = new Set<string>();
     for (const folder of ['', 'pending', 'completed', 'reports']) {
       const path = join(crashReporter.dumpFolder, folder);
       if (!existsSync(path)) continue;
       for (const entry of readdirSync(path, { withFileTypes: true })) {
-        if (!entry.isFile() || !entry.name.endsWith('.dmp') || seen.has(entry.name)) continue;
-        reportDiagnostic('native_crash', { code: 'CRASHPAD_DUMP', reason: 'crashed' });
-        seen.add(entry.name);
+        if (!entry.isFile() || !entry.name.endsWith('.dmp')) continue;
+        present.add(entry.name);
+        if (!seen.has(entry.name)) reportDiagnostic('native_crash', { code: 'CRASHPAD_DUMP', reason: 'crashed' });
       }
     }
-    if (seen.size > known) store?.set('dumps', [...seen].slice(-MAX_SEEN_DUMPS));
+    const isChanged = present.size !== seen.size || [...present].some((name) => !seen.has(name));
+    if (isChanged) store?.set('dumps', [...present]);
   } catch {
     // The next scan tries again.
   }
