@@ -20,8 +20,12 @@ declare const kavuTransport: PageTransport;
 type Listener = (...payload: unknown[]) => void;
 type Waiting = { resolve: (value: unknown) => void; reject: (error: Error) => void };
 
+const PIECE_CHARACTERS = 2 ** 18;
+
 const base64: Base64 = {
   encode(bytes) {
+    // Not every browser has it; it is many times as fast.
+    if ('toBase64' in bytes) return (bytes as { toBase64: () => string }).toBase64();
     let binary = '';
     for (let start = 0; start < bytes.length; start += 0x8000) {
       binary += String.fromCharCode(...bytes.subarray(start, start + 0x8000));
@@ -38,12 +42,33 @@ let lastRequest = 0;
 
 const send = (message: ToBackEnd) => transport.send(toWire(message, base64));
 
+/**
+ * The browser takes its time with a long text, and the page would stand still meanwhile. Between two pieces it draws
+ * and answers the user. Timers would wait for a second each in a hidden window.
+ */
+async function sendInPieces(message: ToBackEnd & { kind: 'request' }): Promise<void> {
+  const text = toWire(message, base64);
+  const { port1, port2 } = new MessageChannel();
+  for (let start = 0; start < text.length; start += PIECE_CHARACTERS) {
+    const end = start + PIECE_CHARACTERS;
+    send({ kind: 'piece', id: message.id, text: text.slice(start, end), isLast: end >= text.length });
+    await new Promise((resolve) => {
+      port1.onmessage = resolve;
+      port2.postMessage(null);
+    });
+  }
+  port1.close();
+}
+
 function invokeBridgeChannel(channel: string, ...args: unknown[]): Promise<unknown> {
   return new Promise((resolve, reject) => {
     lastRequest += 1;
     waiting.set(lastRequest, { resolve, reject });
     try {
-      send({ kind: 'request', id: lastRequest, channel, args });
+      const message = { kind: 'request', id: lastRequest, channel, args } as const;
+      // What comes after a file may overtake it; all else keeps its order.
+      if (channel === 'api:uploadFile') sendInPieces(message).catch(reject);
+      else send(message);
     } catch (error) {
       waiting.delete(lastRequest);
       throw error;

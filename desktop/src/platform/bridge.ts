@@ -51,9 +51,22 @@ const base64: Base64 = {
 
 export const encodeForPage = (message: ToPage): string => toWire(message, base64);
 
+type Answer = (text: string) => void;
+
+/** What has come so far of the files that a page sends; it goes with the page. */
+const begun = new WeakMap<Answer, Map<number, string>>();
+
 /** Handles one message of a page; `answer` sends to that very page and drops what comes after it has gone. */
-export async function receiveFromPage(text: string, sender: Sender, answer: (text: string) => void): Promise<void> {
+export async function receiveFromPage(text: string, sender: Sender, answer: Answer): Promise<void> {
   const message = fromWire(text, base64) as ToBackEnd;
+  if (message.kind === 'piece') {
+    const requests = begun.get(answer) ?? new Map<number, string>();
+    const received = (requests.get(message.id) ?? '') + message.text;
+    begun.set(answer, requests.set(message.id, received));
+    if (!message.isLast) return;
+    requests.delete(message.id);
+    return receiveFromPage(received, sender, answer);
+  }
   if (message.kind === 'event') {
     oneWay.get(message.channel)?.(sender, message.payload as never);
     return;

@@ -105,10 +105,12 @@ describe('the bridge', () => {
     bridge.handle('auth:getToken', () => {
       throw Object.assign(new Error('Signed out'), { secret: 'token' });
     });
-    const answer = await run(`desktopBridge.api.uploadFile({ data: new Uint8Array([0, 128]).buffer, name: 'ü\\n' })
+    const name = 'ü😀\n'.repeat(1e5);
+    const answer =
+      await run(`desktopBridge.api.uploadFile({ data: new Uint8Array([0, 128]).buffer, name: ${JSON.stringify(name)} })
       .then(({ bytes, list, $kavu }) => [bytes instanceof Uint8Array, ...bytes, 0 in list, list[0] === undefined, list[1], $kavu])`);
     expect(answer).toEqual([true, 1, 255, true, true, null, ['record']]);
-    expect(seen).toEqual([pathToFileURL(join(ui, 'index.html')).href, { data: new Uint8Array([0, 128]), name: 'ü\n' }]);
+    expect(seen).toEqual([pathToFileURL(join(ui, 'index.html')).href, { data: new Uint8Array([0, 128]), name }]);
     const failure = await run(`desktopBridge.auth.getToken().catch((error) => [error.message, error.secret ?? null])`);
     expect(failure).toEqual(['Signed out', null]);
     await expect(run('desktopBridge.auth.getUsername()')).rejects.toThrow(/No handler/);

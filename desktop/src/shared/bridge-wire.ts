@@ -19,9 +19,13 @@ export interface Base64 {
   decode(text: string): Uint8Array;
 }
 
-/** One message. Requests and their answers carry the page's own number; events and pushes want no answer. */
+/**
+ * One message. Requests and their answers carry the page's own number; events and pushes want no answer. A file
+ * comes in pieces of its request's text, with other messages between them.
+ */
 export type ToBackEnd =
   | { kind: 'request'; id: number; channel: string; args: unknown[] }
+  | { kind: 'piece'; id: number; text: string; isLast: boolean }
   | { kind: 'event'; channel: string; payload: unknown };
 export type ToPage =
   | { kind: 'answer'; id: number; value?: unknown }
