@@ -49,6 +49,14 @@ test('files go with a prompt, and a refused one holds it back until it is remove
   await shows(talk.errors).toContain('Remove failed attachments before sending.');
   await press('Remove march.pdf');
   await shows(talk.errors).toBe('');
+  const { x, y } = await (await page.$('textarea'))!.clickablePoint();
+  const devtools = await page.createCDPSession();
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    const data = { items: [], files: [desk.home], dragOperationsMask: 1 };
+    await devtools.send('Input.dispatchDragEvent', { type, x, y, data });
+  }
+  await shows(talk.attachments).toContain('Folders cannot be attached.');
+  await press('Remove home');
 
   await page.$eval('textarea', (field) => {
     const files = new DataTransfer();

@@ -9,6 +9,7 @@ export const MAX_PROMPT_ATTACHMENT_BYTES = 50 * 1024 * 1024;
 export const NO_THREAD_TEXT = 'Start the thread first before attaching files.';
 const WAIT_TEXT = 'Wait for file uploads to finish before sending.';
 const FAILED_TEXT = 'Remove failed attachments before sending.';
+const UNREADABLE_TEXT = 'This file cannot be read. Folders cannot be attached.';
 
 const NONE: PromptAttachment[] = [];
 
@@ -70,7 +71,9 @@ async function upload(threadId: string, file: File): Promise<Partial<PromptAttac
     return { status: 'uploaded', resource: { uri, title: name || file.name, size, type } };
   } catch (error) {
     reportHandled(error, 'desktop/src/ui/components/PromptInput:1');
-    return { status: 'error', error: errorText(error, 'Upload failed') };
+    // Of a folder the browser says that it could not be found.
+    const isUnreadable = error instanceof DOMException;
+    return { status: 'error', error: isUnreadable ? UNREADABLE_TEXT : errorText(error, 'Upload failed') };
   }
 }
 
