@@ -72,12 +72,11 @@ export function RowWindow<Item>(props: RowWindowProps<Item>) {
         {shown.map((item, index) => (
           <li
             key={shownKeys[index]}
-            onFocus={({ target }) => {
+            onFocus={({ currentTarget, target }) => {
               setFocusedKey(shownKeys[index] ?? null);
-              isKeyboardHere.current = target.matches(':focus-visible');
-            }}
-            onBlur={() => {
-              isKeyboardHere.current = false;
+              // A menu of the row that closes takes the focus for a moment without showing it.
+              if (target.matches(':focus-visible')) isKeyboardHere.current = true;
+              else if (currentTarget.contains(target)) isKeyboardHere.current = false;
             }}
             aria-setsize={items.length}
             aria-posinset={from + index + 1}
