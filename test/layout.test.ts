@@ -140,6 +140,7 @@ test.runIf(process.env.KAVU_TEST_KEYRING)(
     control.seedThread(userId, { title: 'Porto', messages: 2 });
     await signIn(page, service, email);
     await page.waitForSelector('::-p-text(Answer 2)');
+    await expectSessions('*Porto');
     await application.quit();
     await control.goDown();
 
