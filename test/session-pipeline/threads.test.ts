@@ -36,6 +36,19 @@ test('a followed thread stays followed, over turns from here and elsewhere', asy
   expect(service.control.openStreams(id)).toBe(1);
 });
 
+test('prompts from another device during a turn: one with files alone is shown, and the newest is what was asked last', async () => {
+  const id = await client.start('#wait');
+  await service.control.streamOpened(id);
+  const resources = [{ uri: 'files/plan.png', title: 'plan.png' }];
+  service.control.pushThreadEvent(id, 'user_message', { id: 'files', content: null, resources });
+  service.control.prompt(userId, id, 'From my phone');
+  service.control.release(id);
+  await answered(id, 2);
+  expect(client.session(id)?.messages).toContainEqual(expect.objectContaining({ prompt: '', resources }));
+  await client.send({ type: 'session.list' });
+  expect(client.session(id)?.lastPrompt).toBe('From my phone');
+});
+
 test('a turn is followed to its end when the user turns to another followed thread', async () => {
   const id = await client.start('#wait');
   const follow = (threadId: string) =>

@@ -236,7 +236,7 @@ export class SessionStore {
   /** Stores one entry as it comes from a stream: versions of one assistant message become one entry. */
   recordMessage(sessionId: string, message: SessionMessage): void {
     this.#messages.record(sessionId, getMessageId(message), message);
-    if (message.type === 'user_prompt') this.#notePrompt(sessionId, message.prompt);
+    if (message.type === 'user_prompt') this.notePrompt(sessionId, message.prompt);
   }
 
   /** Stores a batch; an entry that is here already stays as it is. */
@@ -246,11 +246,11 @@ export class SessionStore {
       messages.map((message) => ({ id: getMessageId(message), message })),
     );
     const latest = messages.findLast((message) => message.type === 'user_prompt');
-    if (latest) this.#notePrompt(sessionId, latest.prompt);
+    if (latest) this.notePrompt(sessionId, latest.prompt);
   }
 
   /** What was asked last tells sessions apart, also where it was written on another device. */
-  #notePrompt(sessionId: string, prompt: string): void {
+  notePrompt(sessionId: string, prompt: string): void {
     const lastPrompt = extractChannelDisplayText(prompt);
     if (!lastPrompt || this.#live.get(sessionId)?.lastPrompt === lastPrompt) return;
     this.updateSession(sessionId, { lastPrompt }, { touchUpdatedAt: false });

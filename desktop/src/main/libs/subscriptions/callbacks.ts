@@ -1,6 +1,6 @@
 /** What the page is told of a followed thread. */
 import { reportHandled } from '../../../shared/report-handled';
-import type { SessionMessage } from '../../../shared/types';
+import { convertEventToMessage } from '../event-transformer';
 import { broadcast } from '../session-hub/broadcast';
 import * as hub from '../session-hub/events';
 import { currentSessionStore } from '../session-runtime';
@@ -59,19 +59,22 @@ const allCallbacks = (label: string): ExecutingSessionCallbacks => ({
     taskMetadata,
     seq,
   ) => {
-    const message: SessionMessage = {
-      type: 'user_prompt',
-      uuid: eventId,
-      eventSeq: Number.isFinite(seq) ? seq : undefined,
-      prompt: content,
-      queue_item_id: queueItemId || undefined,
-      sender_name: senderName || undefined,
-      channel: channel || undefined,
-      author_role: authorRole || undefined,
+    const data = {
+      id: eventId,
+      seq,
+      content,
+      queue_item_id: queueItemId,
+      sender_name: senderName,
+      channel,
+      author_role: authorRole,
       resources: resources?.length ? resources : undefined,
-      task_metadata: taskMetadata ?? undefined,
+      task_metadata: taskMetadata,
     };
-    if (hub.broadcastStreamMessage(sessionId, message)) hub.broadcastUserPrompt(sessionId, content, queueItemId);
+    // The same entry as in the history, also where it has files alone.
+    const message = convertEventToMessage({ type: 'user_message', data });
+    if (message?.type !== 'user_prompt' || !hub.broadcastStreamMessage(sessionId, message)) return;
+    currentSessionStore()?.notePrompt(sessionId, message.prompt);
+    hub.broadcastUserPrompt(sessionId, message.prompt, message.queue_item_id);
   },
   onToolCallProgress: hub.broadcastToolProgress,
   onLocalAgentEvent: hub.broadcastLocalAgentEvent,
