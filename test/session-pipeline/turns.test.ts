@@ -149,6 +149,16 @@ test('a prompt whose acceptance is slow, lost or refused at first', async () => 
   expect(ofEvents(client.events, refused)).toEqual(ofService(service.control.transcript(refused)));
 });
 
+test('a turn that is over before the prompt has its answer, and whose stream was refused', async () => {
+  service.control.fail({ path: '/api/chat/message', dropAnswer: true });
+  service.control.fail({ path: '/api/chat/message', delayMs: 3000 });
+  service.control.fail({ path: '/api/chat/events/', status: 502, delayMs: 200 });
+  const id = await client.start('Hello');
+  await client.until(() => ofEvents(client.events, id).length === 2);
+  expect(client.isSending(id)).toBe(true);
+  expect(ofEvents(client.events, id)).toEqual(ofService(service.control.transcript(id)));
+});
+
 test('a prompt whose connection has died without a sign goes again, and holds up no other', async () => {
   const limit = AbortSignal.timeout.bind(AbortSignal);
   const limits = vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => limit(ms >= 10_000 ? 300 : ms));

@@ -23,7 +23,7 @@ import {
   type Subscription,
 } from './registry';
 import { askService, settleSession } from './service-state';
-import { isSignInNeeded, readStream, type StreamEnd } from './stream';
+import { isSignInNeeded, noteThread, readStream, type StreamEnd } from './stream';
 import type { ExecutingSessionCallbacks } from './types';
 
 /** Grows with each stream in a row that brings nothing. */
@@ -152,6 +152,7 @@ async function decide(subscription: Subscription, outcome: StreamEnd): Promise<N
       announceGone(subscription, 'Conversation not found');
       return 'end';
     }
+    noteThread(store, sessionId);
     if (summary.is_executing || (isWorking && silentStreams < SILENT_STREAMS_FOR_QUEUE)) {
       if (shownStatus === 'syncing' || (shownStatus === 'idle' && summary.is_executing)) {
         store.updateSession(sessionId, { status: 'running' }, { touchUpdatedAt: false });

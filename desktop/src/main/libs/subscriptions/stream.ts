@@ -11,7 +11,7 @@ import {
 } from '../execution-stream';
 import { VALID_PERMISSION_MODES } from '../permission-mode';
 import { isSending } from '../session-runtime';
-import type { SessionUpdates } from '../session-store';
+import type { SessionStore, SessionUpdates } from '../session-store';
 import { syncThreadFromServer } from '../startup-sync/thread-sync';
 import { applyPermissionMode } from './permission-mode';
 import { clearSessionActivity, markSessionActivity, type Subscription } from './registry';
@@ -31,6 +31,12 @@ export type StreamEnd =
 
 export const isSignInNeeded = (error: unknown): boolean =>
   error instanceof Error && /Authentication required|No valid auth token/.test(error.message);
+
+/** The service has the thread, also while its first prompt has no answer yet, or has lost it. */
+export function noteThread(store: SessionStore, sessionId: string): void {
+  if (store.getSession(sessionId)?.claudeSessionId) return;
+  store.updateSession(sessionId, { claudeSessionId: sessionId }, { touchUpdatedAt: false });
+}
 
 /** Opens the stream behind the stored markers and reads it to its end. Never fails. */
 export async function readStream(subscription: Subscription): Promise<StreamEnd> {
@@ -56,10 +62,7 @@ export async function readStream(subscription: Subscription): Promise<StreamEnd>
       stream.signal,
       { persistent },
     );
-    // What can be followed is there, also while its first prompt has no answer yet, or has lost it.
-    if (!store.getSession(sessionId)?.claudeSessionId) {
-      store.updateSession(sessionId, { claudeSessionId: sessionId }, { touchUpdatedAt: false });
-    }
+    noteThread(store, sessionId);
     if (subscription.isCutOff) {
       subscription.isCutOff = false;
       subscription.callbacks.onExecutionPhase?.(sessionId, null, 0);
