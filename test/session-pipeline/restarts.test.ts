@@ -10,7 +10,10 @@ beforeAll(async () => {
   service = await startService({ quiet: true, pace: 0 });
 });
 
-afterEach(() => client.quit());
+afterEach(() => {
+  client.quit();
+  service.control.clearFailures();
+});
 
 afterAll(() => service.close());
 
@@ -123,6 +126,38 @@ test('a session that is shown as running after its end was missed', async () => 
   await client.lookForStaleSessions();
   const status = client.events.slice(seen).find((event) => event.type === 'session.status');
   expect(status?.payload).toMatchObject({ sessionId: id, status: 'idle', reason: 'execution_complete' });
+});
+
+test('what the service would not hand out at first is fetched later, though nothing tells of it', async () => {
+  const userId = await startSignedIn();
+  const { control } = service;
+  const id = await client.start('Hello');
+  await client.idle(id);
+  await expect.poll(() => client.isFollowed(id)).toBe(false);
+  control.fail({ path: '/api/user/events', status: 503, times: Number.POSITIVE_INFINITY });
+  control.cutStreams(userId);
+  const refuseEvents = () =>
+    control.fail({ path: /events_(page|since)/, status: 500, times: Number.POSITIVE_INFINITY });
+
+  let handOut = refuseEvents();
+  control.fail({ path: '/api/chat/message', dropAnswer: true, times: 2 });
+  const taken = await client.start('Both answers to this are lost');
+  await client.until(() => client.session(taken)?.status === 'error');
+  await client.lookForStaleSessions();
+  handOut();
+  await client.lookForStaleSessions();
+  expect(client.session(taken)?.status).toBe('idle');
+  expect(messages(taken)).toEqual(transcript(taken));
+
+  control.prompt(userId, id, 'From my phone #question');
+  await control.waitForEvent(id, ({ type }) => type === 'interrupt');
+  handOut = refuseEvents();
+  const { reconcileSessionsWithServer } = await import('../../desktop/src/main/libs/startup-sync');
+  await reconcileSessionsWithServer('test');
+  handOut();
+  await client.lookForStaleSessions();
+  expect(client.session(id)?.permissionRequests).toHaveLength(1);
+  expect(messages(id)).toEqual(transcript(id));
 });
 
 test('two accounts, one after the other', async () => {

@@ -12,7 +12,11 @@ import type { SessionStore } from '../session-store';
 import { buildExecutingSessionCallbacks } from '../subscriptions/callbacks';
 import { subscribeToExecutingSession } from '../subscriptions/execution';
 import { maybeBroadcastPendingInterrupts } from '../subscriptions/pending';
-import { runStaleRunningReconciliationNow, startStaleRunningReconciliationLoop } from '../subscriptions/stale';
+import {
+  doubtSession,
+  runStaleRunningReconciliationNow,
+  startStaleRunningReconciliationLoop,
+} from '../subscriptions/stale';
 import { performStartupSync, type StartupSyncResult } from './full-sync';
 import { syncThreadFromServer } from './thread-sync';
 
@@ -54,6 +58,7 @@ export async function applyStartupSyncResult(store: SessionStore, result: Startu
   for (const id of result.executing) {
     inBackground(subscribeToExecutingSession(store, id, callbacks), `[startup] Failed to subscribe to ${id}`);
   }
+  for (const { sessionId } of result.errors) doubtSession(sessionId);
   inBackground(runStaleRunningReconciliationNow('startup'), '[startup] Stale-running pass failed:');
   if (result.pendingInterrupts.length === 0) return;
   console.log(`[startup] Storing ${result.pendingInterrupts.length} pending interrupts`);

@@ -14,8 +14,11 @@ const STALE_RUNNING_RECONCILE_MS = 10_000;
 const INTERVAL_MS = 30_000;
 
 const staleReconcileInFlight = new Set<string>();
-/** Sessions whose last request got no good answer, and of which the service could not be asked yet. */
+/** Sessions that could not be brought up to date, or whose last request got no good answer. */
 const doubtful = new Set<string>();
+
+/** The next passes look a session up, however it is shown, until the service has told how it stands. */
+export const doubtSession = (sessionId: string): void => void doubtful.add(sessionId);
 let staleRunningReconcileInterval: NodeJS.Timeout | undefined;
 
 /** Looks up each session that has been running without a sign of life. */
@@ -58,7 +61,7 @@ async function reconcile(
   const { summary, isWorking, waiting, asOf } = await askService(store, id);
   if (!summary || isWorking !== null) doubtful.delete(id);
   if (!summary || isWorking === null || isOutdated()) return false;
-  if (status === 'error') {
+  if (status !== 'running') {
     if (summary.is_executing) {
       store.updateSession(id, { status: 'running' }, { touchUpdatedAt: false });
       callbacks.onStatusChange(id, 'running');
@@ -71,7 +74,10 @@ async function reconcile(
     return false;
   }
   if (store.getSession(id)?.lastEventId !== summary.last_event_id) {
+    // Also when this fails: the turn may be one that is shown as refused.
+    doubtSession(id);
     await syncThreadFromServer(store, id, { knownSummary: summary, asOf, background: true });
+    doubtful.delete(id);
     if (isOutdated()) return false;
   }
   // Its stream has missed the end. One that stays over executions gets a new connection.
@@ -97,7 +103,7 @@ export async function recheckSession(sessionId: string): Promise<void> {
   const store = currentSessionStore();
   const session = store?.getStoredSession(sessionId);
   if (store && session && session.status !== 'idle') {
-    doubtful.add(sessionId);
+    doubtSession(sessionId);
     await reconcile(store, session, buildExecutingSessionCallbacks('recheck'));
   }
 }
