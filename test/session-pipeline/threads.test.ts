@@ -97,13 +97,14 @@ test('a thread that was cleared elsewhere begins anew, and mixes with nothing th
   const id = await client.start('Hello');
   await client.idle(id);
   await client.open(id);
-  await client.continue(id, 'And again');
-  await answered(id, 2);
-  await service.control.settled(id);
+  await client.continue(id, 'And again #question');
+  await client.until(() => client.session(id)?.permissionRequests.length);
+  await expect.poll(() => client.isFollowed(id)).toBe(false);
   const headers = { Authorization: `Bearer ${service.control.issueTokens(userId).accessToken}` };
   await fetch(`${service.url}/api/conversations/${id}/clear`, { method: 'POST', headers });
   await client.continue(id, 'A new beginning');
   await answered(id, 1);
+  await client.until(() => client.session(id)?.permissionRequests.length === 0);
   expect(ofPage(client.session(id)?.messages)).toEqual(transcript(id));
 });
 

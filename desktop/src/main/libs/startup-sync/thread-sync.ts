@@ -80,7 +80,7 @@ export async function syncThreadFromServer(
     await applyConversationSummaryToExistingSession(store, current, asOf, options.agentFolder);
     hydratePendingInterrupt(store, threadId, current.pending_interrupt);
     if (marker !== news.last_event_id || news.marker_found === false) {
-      await syncExistingSession(store, threadId, marker, news, options);
+      await syncExistingSession(store, current, marker, news, options);
     }
     return current;
   } catch (error) {
@@ -182,7 +182,7 @@ export async function syncNewSession(
 
 async function syncExistingSession(
   store: SessionStore,
-  id: string,
+  { thread_id: id, pending_interrupt: question }: ConversationSummary,
   marker: string | undefined,
   news: News,
   options: ThreadSyncOptions,
@@ -199,10 +199,15 @@ async function syncExistingSession(
       forgetDelivered(id);
       broadcast({ type: 'session.clear_messages', payload: { sessionId: id } });
     }
+    const asked = marker ? [...(store.getSession(id)?.pendingPermissions.keys() ?? [])] : [];
     const page = news.has_more
       ? news
       : await whileCurrent(store, fetchConversationPage(id, undefined, DESKTOP_INITIAL_PAGE_SIZE, options));
-    settleQuestions(store, id, page.events);
+    // Nobody waits for the answer to a question that went with its transcript.
+    const gone = asked
+      .filter((askedId) => askedId !== question?.id && !page.events.some(({ data }) => data.id === askedId))
+      .map((askedId) => ({ type: 'interrupt_resolved', data: { interrupt_id: askedId } }));
+    settleQuestions(store, id, [...page.events, ...gone]);
     const messages = convertEventsToMessages(page.events);
     store.transaction(() => {
       store.replaceMessages(id, messages);
