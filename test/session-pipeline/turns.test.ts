@@ -53,6 +53,23 @@ test('a question, answered', async () => {
   expect(client.session(id)?.permissionRequests).toEqual([]);
 });
 
+test('a question that waits is asked again when the page is loaded anew', async () => {
+  const id = await client.start('Hello');
+  await expectSameTranscript(id);
+  await expect.poll(() => client.isFollowed(id)).toBe(false);
+  await client.continue(id, '#command #wait #question');
+  const { data } = await service.control.waitForEvent(id, ({ type }) => type === 'tool_call_result');
+  const store = await client.getSessionStore();
+  await expect.poll(() => store.getSession(id)?.lastEventId).toBe(data.id);
+  service.control.release(id);
+  await client.until(() => client.session(id)?.permissionRequests.length);
+  await expect.poll(() => client.isFollowed(id)).toBe(false);
+  const seen = client.events.length;
+  await client.showPage();
+  const asked = client.events.slice(seen).filter(({ type }) => type === 'permission.request');
+  expect(asked).toContainEqual(expect.objectContaining({ payload: expect.objectContaining({ sessionId: id }) }));
+});
+
 test('a question that is answered on another device, and one whose answer the service heard without a word', async () => {
   const ask = async () => {
     const id = await client.start('#question #wait');

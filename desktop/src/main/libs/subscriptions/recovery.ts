@@ -1,4 +1,5 @@
 import type { SessionMessage } from '../../../shared/types';
+import { clearSessionInterrupts } from '../pending-interrupts';
 import { broadcast } from '../session-hub/broadcast';
 import { broadcastPermissionDismissed, broadcastStreamMessage } from '../session-hub/events';
 import { forgetDelivered } from '../session-runtime';
@@ -27,6 +28,7 @@ export async function recoverTranscript(subscription: Subscription): Promise<voi
     },
     onDismissPermissions: () => {
       store.getSession(sessionId)?.pendingPermissions.clear();
+      clearSessionInterrupts(sessionId);
       broadcastPermissionDismissed(sessionId);
     },
     onMessage: (message) => {

@@ -9,6 +9,7 @@ import {
   processSSEStream,
   subscribeToExecution,
 } from '../execution-stream';
+import { hydratePendingInterrupt } from '../pending-interrupts';
 import { VALID_PERMISSION_MODES } from '../permission-mode';
 import { isSending } from '../session-runtime';
 import type { SessionStore, SessionUpdates } from '../session-store';
@@ -188,7 +189,11 @@ function createHandlers(subscription: Subscription, signal: AbortSignal): Execut
       }
       callbacks.onMessage(sessionId, message);
     }),
-    onPermissionRequest: live(callbacks.onPermissionRequest),
+    onPermissionRequest: live((_, toolUseId, toolName, question, kind, toolCallId) => {
+      // Kept for a page that is loaded anew.
+      hydratePendingInterrupt(store, sessionId, question);
+      callbacks.onPermissionRequest(sessionId, toolUseId, toolName, question, kind, toolCallId);
+    }),
     onPermissionDismissed: live(callbacks.onPermissionDismissed),
     onPermissionModeChanged: (threadId, value) => {
       const mode = VALID_PERMISSION_MODES.find((valid) => valid === value);
