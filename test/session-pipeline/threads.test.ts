@@ -40,7 +40,9 @@ test('prompts from another device during a turn: one with files alone is shown, 
   const id = await client.start('#wait');
   await service.control.streamOpened(id);
   const resources = [{ uri: 'files/plan.png', title: 'plan.png' }];
-  service.control.pushThreadEvent(id, 'user_message', { id: 'files', content: null, resources });
+  service.control.pushThreadEvent(id, 'user_message_pending', { queue_item_id: 'q', content: null, resources });
+  await client.until(() => client.session(id)?.queuedPrompts.some(({ content }) => content === ''));
+  service.control.pushThreadEvent(id, 'user_message', { id: 'files', queue_item_id: 'q', content: null, resources });
   service.control.prompt(userId, id, 'From my phone');
   service.control.release(id);
   await answered(id, 2);

@@ -120,15 +120,16 @@ export function broadcastPermissionRequestDismissed(sessionId: string, toolUseId
 
 const nonEmpty = (resources?: PromptResource[]) => (resources?.length ? resources : undefined);
 
+/** A prompt of files alone may come without content. */
 export function broadcastUserMessagePending(
   sessionId: string,
-  content: string,
+  content: string | null | undefined,
   queueItemId?: string,
   resources?: PromptResource[],
 ): void {
   broadcast({
     type: 'stream.user_message_pending',
-    payload: { sessionId, content, queueItemId, resources: nonEmpty(resources) },
+    payload: { sessionId, content: content ?? '', queueItemId, resources: nonEmpty(resources) },
   });
 }
 
