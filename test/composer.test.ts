@@ -179,7 +179,10 @@ test('what was said before can still be loaded once the user has written on with
   control.seedThread(userId, { messages: 2 });
   await signIn(page, service, email);
   await shows(talk.transcript).not.toBe('');
-  control.fail({ path: /events_page/, status: 500 });
+  // The start has asked for it, too, and would take the failure in place of its opening.
+  const history = `/api/conversations/${threadId}/events_page`;
+  await expect.poll(() => control.requests('GET', history), { timeout: 15_000 }).toHaveLength(1);
+  control.fail({ path: history, status: 500 });
   await page.locator('::-p-text(Garden)').click();
   await talk.see('This conversation could not be loaded');
   await talk.write('Water it');
