@@ -48,6 +48,8 @@ export interface Failure {
   body?: unknown;
   /** Wait this long before the request is looked at. */
   delayMs?: number;
+  /** Let the request take effect, then hold back its answer this long. */
+  answerDelayMs?: number;
   /** Let the request take effect, then break the connection without an answer. */
   dropAnswer?: boolean;
   /** Break an event stream after so many events or bytes of its own. */

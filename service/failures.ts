@@ -49,6 +49,7 @@ export function failOnRequest(failures: Failures): MiddlewareHandler<Env> {
     }
     c.set('cut', { events: failure.cutAfterEvents, bytes: failure.cutAfterBytes });
     await next();
+    if (failure.answerDelayMs) await pause(failure.answerDelayMs);
     if (!failure.dropAnswer) return;
     c.env.outgoing.destroy();
     c.res = undefined;

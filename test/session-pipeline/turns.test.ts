@@ -240,7 +240,7 @@ test('stopped and deleted before the service has taken the prompt', async () => 
     client.send({ type: 'session.delete', payload: { sessionId: deleted } }),
   ]);
   expect([isExecuting(stopped), isExecuting(deleted)]).toEqual([false, undefined]);
-  expect(client.session(stopped)?.status).toBe('idle');
+  await client.idle(stopped);
   expect(client.session(deleted)).toBeUndefined();
   client.page().setActiveSessionId(stopped);
   expect(client.page().prompt).toBe('Not sent yet');
@@ -279,6 +279,19 @@ test('a stop that the service refuses leaves the session running', async () => {
   expect(client.session(id)).toMatchObject({ status: 'running', error: 'Not now' });
   await client.send({ type: 'session.stop', payload: { sessionId: id } });
   await client.idle(id);
+});
+
+test('a turn that begins before the answer to a stop has come is shown at work', async () => {
+  const id = await client.start('#wait');
+  await service.control.streamOpened(id);
+  service.control.fail({ path: '/api/chat/stop', answerDelayMs: 300 });
+  const stopped = client.send({ type: 'session.stop', payload: { sessionId: id } });
+  await service.control.settled(id);
+  await client.continue(id, 'Rather this #wait');
+  await stopped;
+  expect(client.session(id)?.status).toBe('running');
+  service.control.release(id);
+  await expectSameTranscript(id);
 });
 
 test('deleting: other threads go, a main thread is emptied, a refusal changes nothing', async () => {

@@ -1,10 +1,11 @@
 import { reportHandled } from '../../shared/report-handled';
 import { backendCall, fetchConversationSummary, stopChatStream, threadSegment } from '../libs/backend-client';
+import { inBackground } from '../libs/background';
 import { clearSessionInterrupts } from '../libs/pending-interrupts';
 import { UserChangedError, whileCurrent } from '../libs/session-runtime';
 import type { LiveSession, SessionStore } from '../libs/session-store';
 import { removeSession } from '../libs/startup-sync';
-import { expectEnd } from '../libs/subscriptions';
+import { expectEnd, recheckSession } from '../libs/subscriptions';
 import { type ClientEventHandler, emit, messageOf } from './handler';
 import { giveUpPrompts, returnPrompt } from './prompts';
 
@@ -14,10 +15,14 @@ function emitIdle(store: SessionStore, { id, title, cwd }: LiveSession): void {
   emit(store, { type: 'session.status', payload: { sessionId: id, status: 'idle', title, cwd } });
 }
 
+const lookUp = (sessionId: string): void =>
+  inBackground(recheckSession(sessionId), `[ipc-handlers] Failed to look up ${sessionId}:`);
+
 /** The session is idle once the service has stopped the turn; what the turn still has to say arrives after that. */
 export const sessionStop: ClientEventHandler<'session.stop'> = async (store, { sessionId }) => {
   const session = store.getSession(sessionId);
   if (!session) return;
+  const asOf = store.nextMoment();
   try {
     const givenUp = await whileCurrent(store, giveUpPrompts(sessionId));
     for (const prompt of givenUp.reverse()) returnPrompt(store, sessionId, prompt);
@@ -31,7 +36,9 @@ export const sessionStop: ClientEventHandler<'session.stop'> = async (store, { s
     }
   }
   expectEnd(sessionId);
-  emitIdle(store, session);
+  // The next turn may have begun before the answer came: only the service knows which of them was stopped.
+  if (session.status === 'running' && session.statusAsOf > asOf) lookUp(sessionId);
+  else emitIdle(store, session);
 };
 
 /** An agent's main thread is emptied and stays; any other one goes. Nothing changes here before it has there. */
