@@ -314,3 +314,21 @@ test('deleting: other threads go, a main thread is emptied, a refusal changes no
   await client.continue(main, 'Hello again');
   await expectSameTranscript(main);
 });
+
+test('a prompt outlives a deletion that it meets', async () => {
+  await client.send({ type: 'session.ensure-default', payload: { agentSlug: 'main' } });
+  const main = client.events.findLast((event) => event.type === 'session.default-ready')?.payload.sessionId ?? '';
+  service.control.fail({ path: /\/clear$/, delayMs: 200 });
+  const cleared = client.send({ type: 'session.delete', payload: { sessionId: main } });
+  await client.continue(main, 'Now something else');
+  await cleared;
+  await expectSameTranscript(main);
+  expect(prompts(main)).toHaveLength(1);
+
+  service.control.fail({ path: '/api/chat/message', delayMs: 3_600_000 });
+  const kept = await client.start('Not heard yet');
+  service.control.fail({ method: 'DELETE', path: '/api/conversations/', status: 500 });
+  await client.send({ type: 'session.delete', payload: { sessionId: kept } });
+  client.page().setActiveSessionId(kept);
+  expect([client.session(kept)?.status, client.page().prompt]).toEqual(['idle', 'Not heard yet']);
+});

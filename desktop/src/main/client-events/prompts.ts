@@ -73,8 +73,13 @@ export const sessionContinue: ClientEventHandler<'session.continue'> = async (st
 };
 
 /** What the service has not taken may be the only copy of what the user wrote. */
-export function returnPrompt(store: SessionStore, sessionId: string, { prompt, queueItemId, resources }: Prompt): void {
+function returnPrompt(store: SessionStore, sessionId: string, { prompt, queueItemId, resources }: Prompt): void {
   if (queueItemId) emit(store, { type: 'prompt.returned', payload: { sessionId, prompt, queueItemId, resources } });
+}
+
+/** Each goes before what the composer holds: the last one first keeps their order. */
+export function returnPrompts(store: SessionStore, sessionId: string, prompts: Prompt[]): void {
+  for (const prompt of prompts.toReversed()) returnPrompt(store, sessionId, prompt);
 }
 
 interface PromptUnderWay {
@@ -93,8 +98,10 @@ const ANSWER_MS = 3000;
 const underWay = new Map<string, Set<PromptUnderWay>>();
 const inOrder = keyedQueue<string>();
 
-/** Resolves once the service has answered the prompts that a session has sent so far. */
-export const promptsAnswered = (sessionId: string): Promise<void> => inOrder(sessionId, async () => undefined);
+/** Does something once the service has answered the prompts that a session has sent so far, and before later ones go. */
+export const betweenPrompts = (sessionId: string, work: () => Promise<void>): Promise<void> => inOrder(sessionId, work);
+
+export const promptsAnswered = (sessionId: string): Promise<void> => betweenPrompts(sessionId, async () => undefined);
 
 /**
  * Takes back the prompts that have not left yet. One that has may begin its turn at any moment, and only a turn that

@@ -1,13 +1,14 @@
+import { besides } from '../../shared/async';
 import { reportHandled } from '../../shared/report-handled';
 import { backendCall, fetchConversationSummary, stopChatStream, threadSegment } from '../libs/backend-client';
 import { inBackground } from '../libs/background';
 import { clearSessionInterrupts } from '../libs/pending-interrupts';
-import { UserChangedError, whileCurrent } from '../libs/session-runtime';
+import { isSending, UserChangedError, whileCurrent } from '../libs/session-runtime';
 import type { LiveSession, SessionStore } from '../libs/session-store';
 import { removeSession } from '../libs/startup-sync';
 import { expectEnd, recheckSession } from '../libs/subscriptions';
 import { type ClientEventHandler, emit, messageOf } from './handler';
-import { giveUpPrompts, returnPrompt } from './prompts';
+import { betweenPrompts, giveUpPrompts, returnPrompts } from './prompts';
 
 const threadOf = (session: LiveSession | undefined, sessionId: string): string => session?.claudeSessionId || sessionId;
 
@@ -25,7 +26,7 @@ export const sessionStop: ClientEventHandler<'session.stop'> = async (store, { s
   const asOf = store.nextMoment();
   try {
     const givenUp = await whileCurrent(store, giveUpPrompts(sessionId));
-    for (const prompt of givenUp.reverse()) returnPrompt(store, sessionId, prompt);
+    returnPrompts(store, sessionId, givenUp);
     await whileCurrent(store, stopChatStream(threadOf(session, sessionId)));
   } catch (error) {
     reportHandled(error, 'desktop/src/main/client-events/stop:1');
@@ -43,29 +44,39 @@ export const sessionStop: ClientEventHandler<'session.stop'> = async (store, { s
 
 /** An agent's main thread is emptied and stays; any other one goes. Nothing changes here before it has there. */
 export const sessionDelete: ClientEventHandler<'session.delete'> = async (store, { sessionId }) => {
-  const session = store.getSession(sessionId);
-  const threadId = threadOf(session, sessionId);
+  // What is written from now on belongs to the emptied thread: it goes once this is done.
+  const removal = besides(betweenPrompts(sessionId, () => removeConversation(store, sessionId)));
+  const givenUp = await whileCurrent(store, giveUpPrompts(sessionId));
   try {
-    await whileCurrent(store, giveUpPrompts(sessionId));
-    const summary = await whileCurrent(store, fetchConversationSummary(threadId));
-    const isRunning = summary ? summary.is_executing : session?.status === 'running';
-    if (isRunning) await stopBeforehand(threadId);
-    if (session && summary?.is_default) {
-      await whileCurrent(store, clearThread(threadId));
-      return clearSession(store, session, await whileCurrent(store, titleAfterClearing(threadId)));
-    }
-    await whileCurrent(store, deleteThread(threadId));
+    await whileCurrent(store, removal);
   } catch (error) {
     reportHandled(error, 'desktop/src/main/client-events/stop:2');
     if (error instanceof UserChangedError) return;
     console.error('[ipc-handlers] Failed to delete session:', error);
+    returnPrompts(store, sessionId, givenUp);
+    const session = store.getSession(sessionId);
+    if (session?.claudeSessionId) lookUp(sessionId);
+    else if (session && givenUp.length > 0 && !isSending(sessionId)) emitIdle(store, session);
     // Told beside the conversation that is open, which may be another one.
     const message = `Failed to delete project: ${messageOf(error)}`;
-    return emit(store, { type: 'runner.error', payload: { message } });
+    emit(store, { type: 'runner.error', payload: { message } });
   }
+};
+
+async function removeConversation(store: SessionStore, sessionId: string): Promise<void> {
+  const session = store.getSession(sessionId);
+  const threadId = threadOf(session, sessionId);
+  const summary = await whileCurrent(store, fetchConversationSummary(threadId));
+  const isRunning = summary ? summary.is_executing : session?.status === 'running';
+  if (isRunning) await stopBeforehand(threadId);
+  if (session && summary?.is_default) {
+    await whileCurrent(store, clearThread(threadId));
+    return clearSession(store, session, await whileCurrent(store, titleAfterClearing(threadId)));
+  }
+  await whileCurrent(store, deleteThread(threadId));
   removeSession(store, sessionId);
   emit(store, { type: 'session.deleted', payload: { sessionId } });
-};
+}
 
 async function stopBeforehand(threadId: string): Promise<void> {
   try {
@@ -92,8 +103,11 @@ function clearSession(store: SessionStore, session: LiveSession, title: string):
   session.pendingPermissions.clear();
   expectEnd(id);
   store.clearConversationState(id);
-  store.updateSession(id, { title, lastPrompt: undefined, lastEventId: undefined, lastSseEventId: undefined });
+  store.updateSession(id, { lastEventId: undefined, lastSseEventId: undefined });
   emit(store, { type: 'session.clear_messages', payload: { sessionId: id } });
+  // The next prompt waits already: the session is at work on it, and named after it.
+  if (isSending(id)) return;
+  store.updateSession(id, { title, lastPrompt: undefined });
   emitIdle(store, session);
 }
 
