@@ -409,6 +409,11 @@ describe('history', () => {
     receive(message('a', answer('m2', 'two', 2)));
     older(3, answer('m1', 'one', 1), answer('m2', 'two', 2));
     expect(texts()).toEqual(['one', 'two', 'three', 'four']);
+    receive(history('a', [answer('m3', 'three', 3)], { nextBeforeSeq: 3 }));
+    receive({ type: 'session.clear_messages', payload: { sessionId: 'a' } });
+    // Asked for before the thread was cleared.
+    older(3, answer('m1', 'one', 1));
+    expect(texts()).toEqual([]);
     receive(history('a', []));
     expect(texts()).toEqual([]);
   });

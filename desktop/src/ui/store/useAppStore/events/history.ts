@@ -6,6 +6,7 @@ import { addInterruptPlaceholders, collapseDuplicateInterrupts } from '../interr
 import { mergeHydratedHistory, sortByEventSeq } from '../message-order';
 import { reconcileQueuedPrompts } from '../queue-check';
 import { hasPromptForQueueItem } from '../queued-prompts';
+import { emptyTranscript } from '../session-record';
 import { type EventHandlers, type StoreAccess, updateSession } from '../store-access';
 import { interruptPendingTools, rebuildToolData, toolsAskedAbout } from '../tool-data';
 import type { SessionState } from '../types';
@@ -59,17 +60,18 @@ export const historyEvents: EventHandlers = {
       error: record.error ?? message,
     })),
 
+  /** Also an older page that is on its way goes with the transcript. */
   'session.clear_messages': (store, { sessionId }) =>
     updateSession(store, sessionId, (record) => ({
       ...record,
-      messages: [],
-      toolData: {},
-      toolEventIds: {},
+      ...emptyTranscript,
+      permissionRequests: record.permissionRequests,
+      hydrated: record.hydrated,
       lastPrompt: undefined,
     })),
 };
 
-/** Once a thread has been told anew from its beginning, the page's messages may all be here. */
+/** After a long absence all that is new is told behind the newest page, and may reach back further than that. */
 function withOlderPage({ messages }: SessionState, page: SessionMessage[]): SessionMessage[] {
   const held = new Set(messages.map(({ uuid }) => uuid));
   return [...page.filter(({ uuid }) => !uuid || !held.has(uuid)), ...messages];
