@@ -222,17 +222,20 @@ describe('a coding agent', () => {
   test('ends as it did although its history ran ahead of what it tells', () => {
     const tell = (eventId: string) => event(eventId === 'e5' ? 'completed' : 'session_update', {}, { eventId });
     tell('e1');
-    panel().hydrateLocalAgentSession({
-      sessionId: 'A',
-      localSessionId: 'l',
-      status: 'completed',
-      requestStartedAt: Date.now(),
-      existingEventIdsAtRequestStart: ['e1'],
-      events: [
-        { id: 'e4', event: { type: 'session_update' } },
-        { id: 'e5', event: { type: 'completed' } },
-      ],
-    });
+    // Each view of the agent asks for its history.
+    for (const existingEventIdsAtRequestStart of [['e1'], ['e1', 'e4', 'e5']]) {
+      panel().hydrateLocalAgentSession({
+        sessionId: 'A',
+        localSessionId: 'l',
+        status: 'completed',
+        requestStartedAt: Date.now(),
+        existingEventIdsAtRequestStart,
+        events: [
+          { id: 'e4', event: { type: 'session_update' } },
+          { id: 'e5', event: { type: 'completed' } },
+        ],
+      });
+    }
     // Once live events have caught up, those that are told again change nothing.
     for (const eventId of ['e2', 'e3', 'e4', 'e5', 'e3', 'e4']) tell(eventId);
     expect(agent()?.events.map(({ id }) => id)).toEqual(['e2', 'e3', 'e4', 'e5']);

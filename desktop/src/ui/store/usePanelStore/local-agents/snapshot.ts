@@ -63,6 +63,7 @@ export function foldSnapshot(
   const events = mergeLocalAgentEvents(entries, held?.events ?? [], snapshot.existingEventIdsAtRequestStart ?? []);
   const status = STATUSES.includes(snapshot.status ?? '') ? (snapshot.status as LocalAgentStatus) : held?.status;
   const last = entries.at(-1);
+  const isEndTold = held?.awaitedEventId !== last?.id && held?.events.some(({ id }) => id === last?.id);
   // Came while the snapshot was on its way, so it is newer than what that says.
   const since = events.slice(events.lastIndexOf(last!) + 1);
   return {
@@ -80,7 +81,7 @@ export function foldSnapshot(
     ),
     createdAt: held?.createdAt ?? now,
     updatedAt: now,
-    awaitedEventId: held?.events.some(({ id }) => id === last?.id) ? undefined : last?.id,
+    awaitedEventId: isEndTold ? undefined : last?.id,
     events,
     permissions: replayPermissions(held?.permissions ?? {}, events),
   };
