@@ -5,7 +5,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
-import { hostname } from 'node:os';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as delay } from 'node:timers/promises';
@@ -149,26 +148,29 @@ async function freeProfile(profile: string): Promise<void> {
   }
 }
 
-/** The process that the browser's own lock names, while it lives and is that browser. */
+/**
+ * The process that the browser's own lock names, while it lives and is that browser. Any other lock is removed: a
+ * browser that finds this computer's former name in it does not start, and one that finds the number of the user's own
+ * browser there ends that one.
+ */
 function profileHolder(profile: string): number | null {
   const lock = join(profile, 'SingletonLock');
   try {
-    const [, host, id] = /^(.*)-(\d+)$/.exec(readlinkSync(lock)) ?? [];
-    if (host !== hostname()) {
-      // Left by a crash when this computer had another name; the browser would take it for another computer's.
-      rmSync(lock, { force: true });
-      return null;
-    }
-    process.kill(Number(id), 0);
-    // After a restart of the computer its number may be that of any other program.
-    const commandLine =
-      process.platform === 'linux'
-        ? readFileSync(`/proc/${id}/cmdline`, 'utf8')
-        : askProgram('ps', ['-ww', '-o', 'command=', '-p', String(id)]);
-    return commandLine.includes(profile) ? Number(id) : null;
+    const id = /\d+$/.exec(readlinkSync(lock))?.[0];
+    if (id && commandLineOf(id).includes(profile)) return Number(id);
+    rmSync(lock, { force: true });
   } catch (error) {
-    const code = (error as NodeJS.ErrnoException).code;
-    if (code !== 'ENOENT' && code !== 'ESRCH') reportHandled(error, 'desktop/src/platform/browser:1');
-    return null;
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') reportHandled(error, 'desktop/src/platform/browser:1');
+  }
+  return null;
+}
+
+function commandLineOf(id: string): string {
+  if (process.platform !== 'linux') return askProgram('ps', ['-ww', '-o', 'command=', '-p', id]);
+  try {
+    return readFileSync(`/proc/${id}/cmdline`, 'utf8');
+  } catch {
+    // There is no such process any more.
+    return '';
   }
 }

@@ -1,6 +1,15 @@
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import {
+  copyFileSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { hostname, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
@@ -97,15 +106,23 @@ it('starts again after it was killed at any moment, and its browser goes with it
 }, 30_000);
 
 it.skipIf(process.platform === 'win32')(
-  'starts again after a crash and a change of host name',
+  "starts again after a crash when the computer's name has changed, or the user's own browser has the old number",
   async () => {
+    // Browsers know each other by this name.
+    const ownBrowser = join(folder, 'chrome');
+    copyFileSync(process.execPath, ownBrowser);
+    const own = spawn(ownBrowser, ['-e', 'setInterval(() => {}, 1000)']);
+    programs.push(own);
     const profile = join(folder, 'three', 'window');
     mkdirSync(profile, { recursive: true });
-    symlinkSync('name-from-before-1', join(profile, 'SingletonLock'));
-    const program = start('three');
-    await program.says('ready');
-    program.program.kill('SIGTERM');
-    expect(await program.ended).toBe(0);
+    for (const left of ['name-from-before-1', `${hostname()}-${own.pid}`]) {
+      symlinkSync(left, join(profile, 'SingletonLock'));
+      const program = start('three');
+      await program.says('ready');
+      program.program.kill('SIGTERM');
+      expect(await program.ended).toBe(0);
+    }
+    expect(own.exitCode ?? own.signalCode).toBeNull();
   },
   30_000,
 );
