@@ -35,7 +35,7 @@ export function CodeEditor({ title, edit }: { title: string; edit: TextEdit }) {
         ref={field}
         aria-label={`Text of ${title}`}
         value={text}
-        onChange={({ target }) => change(keepLineBreaks(text, target.value))}
+        onChange={({ target }) => change(keepLineBreaks(text, target.value, from))}
         onKeyDown={saveByKey}
         disabled={saving}
         spellCheck={false}
