@@ -186,7 +186,7 @@ test('the sidebar folds, widens, filters and deletes, by pointer and by keyboard
 
   await press('Projects');
   await page.waitForSelector('ul[aria-label="Sessions"]', { hidden: true });
-  await press('Projects');
+  await page.click('nav [aria-label="Projects"]', { count: 2 });
   await page.locator('::-p-aria([name="Search threads"])').fill('gard');
   await expect.poll(sessions).toHaveLength(1);
   await page.focus('ul[aria-label="Sessions"] button');

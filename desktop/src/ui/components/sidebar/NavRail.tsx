@@ -52,7 +52,7 @@ export function NavRail({ activeTab, onTabChange, approvalCount = 0, onOpenAppro
     isActive: activeTab === value,
     onClick: ({ detail }: MouseEvent) => {
       if (detail > 1 && hasJustOpened.current) return;
-      hasJustOpened.current = activeTab !== value;
+      hasJustOpened.current = activeTab !== value || useAppStore.getState().sidebarCollapsed;
       onTabChange(value);
     },
   });
