@@ -32,6 +32,7 @@ describe('a text cut into blocks reads like the whole', () => {
     'code with empty lines and marks':
       'See:\n````md\n# no heading\n\n```\n- no list\n````\nGo on\n\n~~~\n```\n\nx\n~~~',
     'code that holds indented code': '```md\n- a\n    ```\n    b\n\n    ```\n\nc\n```\n\nAfter *it*',
+    'code indented too little for its list': '1. Run\n  ```sh\ncd a\n\nls\n  ```\n2. Rest',
     'code that has not ended': 'See\n\n```ts\nconst a = 1;\n\nconst b',
     'tables and quotes': '|a|b|\n|-|-|\n|1|2|\n\n> x\n>\n> y\n\n    indented\n\n    code',
     'open elements':

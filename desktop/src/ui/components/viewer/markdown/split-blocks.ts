@@ -33,6 +33,8 @@ export function splitBlocks(text: string): MarkdownBlock[] {
   let openTags = 0;
   let inComment = false;
   let items = 0;
+  /** How far a line is indented that belongs to the last item. */
+  let itemIndent = 0;
   let isListPiece = false;
   let mayCut = false;
 
@@ -65,21 +67,24 @@ export function splitBlocks(text: string): MarkdownBlock[] {
     const isInHtml = openTags > 0 || inComment;
     const isIndented = line[0] === ' ' || line[0] === '\t';
     const [, opening] = FENCE.exec(line) ?? [];
-    const isItem = LIST_ITEM.test(line);
-    if (!isInHtml && !isIndented && (opening || (mayCut && !(items && isItem)))) cutAt(at);
+    const [itemMark] = LIST_ITEM.exec(line) ?? [];
+    if (!isInHtml && !isIndented && (opening || (mayCut && !(items && itemMark)))) cutAt(at);
     // Items may all have the number 1 and count by themselves.
-    else if (!isInHtml && isItem && items >= LIST_PIECE_ITEMS && !/^[01]\D/.test(line)) {
+    else if (!isInHtml && itemMark && items >= LIST_PIECE_ITEMS && !/^[01]\D/.test(line)) {
       cutAt(at);
       isListPiece = true;
     }
     mayCut = false;
 
-    if (opening && !(items && isIndented)) {
+    if (opening && !(items && line.search(/\S/) >= itemIndent)) {
       fence = opening;
       fenceHasOwnBlock = at === start;
       continue;
     }
-    if (isItem) items += 1;
+    if (itemMark) {
+      items += 1;
+      itemIndent = itemMark.length;
+    }
     if (isInHtml || /^ {0,3}<[a-z!/]/i.test(line)) {
       inComment = inComment ? !line.includes('-->') : /<!--(?!.*-->)/.test(line);
       openTags = Math.max(0, openTags + tagBalance(line));
