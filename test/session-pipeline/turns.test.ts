@@ -281,7 +281,10 @@ test('a stop that the service refuses leaves the session running', async () => {
   await client.idle(id);
 });
 
-test('a turn that begins before the answer to a stop has come is shown at work', async () => {
+test('a turn that begins before the answer to a stop has come is shown at work, and followed without a pause', async () => {
+  const { setTimeout: later } = globalThis;
+  const timers = vi.spyOn(globalThis, 'setTimeout');
+  timers.mockImplementation(((run: () => void, ms?: number) => later(run, ms === 5000 ? 100 : ms)) as typeof later);
   const id = await client.start('#wait');
   await service.control.streamOpened(id);
   service.control.fail({ path: '/api/chat/stop', answerDelayMs: 300 });
@@ -290,6 +293,10 @@ test('a turn that begins before the answer to a stop has come is shown at work',
   await client.continue(id, 'Rather this #wait');
   await stopped;
   expect(client.session(id)?.status).toBe('running');
+  // The end that is expected of the first stream closes this one.
+  const streams = () => service.control.requests('GET', `/api/chat/events/${id}`).length;
+  await expect.poll(streams, { timeout: 1500 }).toBeGreaterThan(2);
+  timers.mockRestore();
   service.control.release(id);
   await expectSameTranscript(id);
 });

@@ -164,8 +164,9 @@ async function decide(subscription: Subscription, outcome: StreamEnd): Promise<N
         subscription.fromStart = true;
         return silentStreams < 2 ? 'open' : 'open later';
       }
-      const isNextExecution = outcome.kind === 'closed' && subscription.isAtRest && summary.is_executing;
-      return isNextExecution && silentStreams === 0 ? 'open' : 'open later';
+      // The end that was expected of a stream may have been that of the execution before.
+      const hasEnded = subscription.isDoubted || (outcome.kind === 'closed' && subscription.isAtRest);
+      return hasEnded && summary.is_executing && silentStreams === 0 ? 'open' : 'open later';
     }
     if (store.getSession(sessionId)?.lastEventId !== summary.last_event_id) {
       await syncThreadFromServer(store, sessionId, { knownSummary: summary, asOf, background: true });
