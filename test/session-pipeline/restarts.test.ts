@@ -179,6 +179,31 @@ test('two accounts, one after the other', async () => {
   expect((await client.getSessionStore()).listSessions().map(({ id }) => id)).toEqual([second]);
 });
 
+test('a sign-in that expires while prompts are on their way: each is sent or in the composer again', async () => {
+  const userId = await startSignedIn();
+  const id = await client.start('Hello');
+  await client.idle(id);
+  service.control.fail({ path: '/api/chat/message', answerDelayMs: 300 });
+  for (const content of ['Taken', 'Not sent yet', 'Nor this']) {
+    const queueItemId = crypto.randomUUID();
+    client.page().setQueuedPrompt(id, { id: queueItemId, content, source: 'user_message', confirmed: false });
+    await client.send({ type: 'session.continue', payload: { sessionId: id, prompt: content, queueItemId } });
+  }
+  await service.control.waitForEvent(id, ({ data }) => data.content === 'Taken');
+  service.control.revokeTokens(userId);
+  await client.refreshToken();
+  client.page().stopListening();
+  await expect.poll(() => client.isSending(id)).toBe(false);
+
+  await client.signIn(service.control.issueTokens(userId));
+  await client.showPage();
+  await client.open(id);
+  await client.until(() => client.session(id)?.status === 'idle' && messages(id).length === transcript(id).length);
+  expect(messages(id)).toEqual(transcript(id));
+  client.page().setActiveSessionId(id);
+  expect(client.page().prompt).toBe('Not sent yet\n\nNor this');
+});
+
 test('the service away at the start, and again during a turn', async () => {
   await startSignedIn();
   const id = await client.start('Hello');

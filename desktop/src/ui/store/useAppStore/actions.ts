@@ -1,6 +1,6 @@
 import { tellAtOnce } from '../notify-per-frame';
 import { restoreAgentTabs } from './agent-tabs';
-import { changedDraft, joinPrompts, openDraft } from './drafts';
+import { changedDraft, joinPrompts, openDraft, returnUnansweredPrompts } from './drafts';
 import { removeInterruptPlaceholder } from './interrupts';
 import { NO_PENDING_START } from './pending-start';
 import {
@@ -95,6 +95,7 @@ export function createActions(store: StoreAccess): Omit<AppActions, 'handleServe
       if (left.length < historyRequested.size) set({ historyRequested: new Set(left) });
     },
     stopListening: () => {
+      for (const record of Object.values(get().sessions)) returnUnansweredPrompts(store, record);
       const { sessions, pendingStartItems, changeDraft } = get();
       const started = pendingStartItems.map(({ content }) => content);
       if (started.length) changeDraft(null, (text) => joinPrompts(...started, text));

@@ -3,9 +3,9 @@
  * again, and so does the start of a new one.
  */
 import type { PromptResource, ServerEventPayloads } from '../../../shared/types';
-import { hasPromptForQueueItem } from './queued-prompts';
+import { hasPromptForQueueItem, isLocalPromptPlaceholder } from './queued-prompts';
 import type { StoreAccess } from './store-access';
-import type { AppState, PromptAttachment } from './types';
+import type { AppState, PromptAttachment, SessionState } from './types';
 
 type ReturnedPrompt = ServerEventPayloads['prompt.returned'];
 type DraftStore = Pick<StoreAccess, 'get' | 'set'>;
@@ -43,6 +43,7 @@ export function returnPrompt({ get, set }: DraftStore, { sessionId, ...returned 
   const { prompt, queueItemId, resources = [] } = returned;
   const { removeQueuedPrompts, changeDraft, changeAttachments, returnedPrompts } = get();
   if (queueItemId) {
+    if (returnedPrompts.has(queueItemId)) return;
     removeQueuedPrompts(sessionId, [queueItemId]);
     // The agent has it: only the answer to it was lost.
     if (hasPromptForQueueItem(get().sessions[sessionId]?.messages ?? [], queueItemId)) return;
@@ -54,6 +55,16 @@ export function returnPrompt({ get, set }: DraftStore, { sessionId, ...returned 
     ...resources.map((resource) => uploadedAttachment(resource, queueItemId)),
     ...files,
   ]);
+}
+
+/** The page will not hear what becomes of the prompts that are on their way: each may be the only copy. */
+export function returnUnansweredPrompts(store: DraftStore, { id, messages, queuedPrompts }: SessionState): void {
+  const taken = new Set(queuedPrompts.filter(({ confirmed }) => confirmed).map((prompt) => prompt.id));
+  for (const message of messages.toReversed()) {
+    if (message.type !== 'user_prompt' || !isLocalPromptPlaceholder(message.uuid)) continue;
+    const { prompt, queue_item_id: queueItemId = '', resources } = message;
+    if (!taken.has(queueItemId)) returnPrompt(store, { sessionId: id, prompt, queueItemId, resources });
+  }
 }
 
 /** The service has taken a prompt after all, only its answer was lost: what the user has left unchanged goes again. */
