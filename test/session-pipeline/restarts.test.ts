@@ -42,6 +42,27 @@ test('a resync that the service asks for', async () => {
   expect(messages(id)).toEqual(transcript(id));
 });
 
+test('a prompt that is in the composer again leaves it when a resync shows that the agent has it', async () => {
+  const userId = await startSignedIn();
+  const { control } = service;
+  const id = await client.start('Hello');
+  await client.idle(id);
+  await expect.poll(() => client.isFollowed(id)).toBe(false);
+  client.page().setActiveSessionId(id);
+  control.fail({ path: '/api/user/events', status: 503, times: Number.POSITIVE_INFINITY });
+  control.cutStreams(userId);
+  control.fail({ path: '/api/chat/message', dropAnswer: true, times: 2 });
+  control.fail({ path: `/api/chat/events/${id}`, delayMs: 300 });
+  await client.continue(id, 'Both answers to this are lost #wait');
+  await client.until(() => client.page().prompt);
+  control.forgetMarkers(id);
+  await client.until(() => client.events.some(({ type }) => type === 'session.sync_recovered'));
+  expect(client.page().prompt).toBe('');
+  control.release(id);
+  await client.idle(id);
+  expect(messages(id)).toEqual(transcript(id));
+});
+
 test('a restart in the middle of a turn, and one while a question is open', async () => {
   await startSignedIn();
   const id = await client.start('#command #wait #question');

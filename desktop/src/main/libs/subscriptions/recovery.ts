@@ -1,7 +1,7 @@
 import type { SessionMessage } from '../../../shared/types';
 import { clearSessionInterrupts } from '../pending-interrupts';
 import { broadcast } from '../session-hub/broadcast';
-import { broadcastPermissionDismissed, broadcastStreamMessage } from '../session-hub/events';
+import { broadcastPermissionDismissed, broadcastStreamMessage, broadcastUserPrompt } from '../session-hub/events';
 import { forgetDelivered } from '../session-runtime';
 import { performSyncRecovery } from '../sync-recovery';
 import type { Subscription } from './registry';
@@ -34,6 +34,9 @@ export async function recoverTranscript(subscription: Subscription): Promise<voi
     onMessage: (message) => {
       messages.push(message);
       broadcastStreamMessage(sessionId, message);
+      // The page may still show it as waiting, or have given it back.
+      if (message.type !== 'user_prompt' || !message.queue_item_id) return;
+      broadcastUserPrompt(sessionId, message.prompt, message.queue_item_id);
     },
     onUpdateLastEventId: (eventId) => {
       markers.lastEventId = eventId;
