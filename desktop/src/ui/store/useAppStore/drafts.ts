@@ -43,9 +43,12 @@ export function returnPrompt({ get, set }: DraftStore, { sessionId, ...returned 
   const { prompt, queueItemId, resources = [] } = returned;
   const { removeQueuedPrompts, changeDraft, changeAttachments, returnedPrompts } = get();
   if (queueItemId) {
-    if (returnedPrompts.has(queueItemId)) return;
+    // It waits at the service, or the agent has it: only the answer to it was lost.
+    const isQueued = get().sessions[sessionId]?.queuedPrompts.some(
+      ({ id, confirmed }) => id === queueItemId && confirmed,
+    );
+    if (isQueued || returnedPrompts.has(queueItemId)) return;
     removeQueuedPrompts(sessionId, [queueItemId]);
-    // The agent has it: only the answer to it was lost.
     if (hasPromptForQueueItem(get().sessions[sessionId]?.messages ?? [], queueItemId)) return;
     set({ returnedPrompts: new Set([...returnedPrompts, queueItemId]) });
   }
@@ -58,12 +61,11 @@ export function returnPrompt({ get, set }: DraftStore, { sessionId, ...returned 
 }
 
 /** The page will not hear what becomes of the prompts that are on their way: each may be the only copy. */
-export function returnUnansweredPrompts(store: DraftStore, { id, messages, queuedPrompts }: SessionState): void {
-  const taken = new Set(queuedPrompts.filter(({ confirmed }) => confirmed).map((prompt) => prompt.id));
+export function returnUnansweredPrompts(store: DraftStore, { id, messages }: SessionState): void {
   for (const message of messages.toReversed()) {
     if (message.type !== 'user_prompt' || !isLocalPromptPlaceholder(message.uuid)) continue;
-    const { prompt, queue_item_id: queueItemId = '', resources } = message;
-    if (!taken.has(queueItemId)) returnPrompt(store, { sessionId: id, prompt, queueItemId, resources });
+    const { prompt, queue_item_id: queueItemId, resources } = message;
+    returnPrompt(store, { sessionId: id, prompt, queueItemId, resources });
   }
 }
 

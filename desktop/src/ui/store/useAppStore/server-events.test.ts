@@ -248,6 +248,12 @@ describe('a session', () => {
     // It was only the answer that was lost.
     receive({ type: 'stream.user_prompt', payload: { sessionId: 'a', prompt: item.content, queueItemId: 'q1' } });
     expect(app()).toMatchObject({ prompt: 'For a', attachments: {} });
+    const waiting = { sessionId: 'a', queueItemId: 'q2' };
+    receive(
+      { type: 'stream.user_message_pending', payload: { ...waiting, content: 'Later' } },
+      { type: 'prompt.returned', payload: { ...waiting, prompt: 'Later' } },
+    );
+    expect([app().prompt, session()?.queuedPrompts]).toMatchObject(['For a', [{ id: 'q2' }]]);
 
     // What was meant for a session that has gone is given to no other one.
     receive({ type: 'session.deleted', payload: { sessionId: 'a' } });
