@@ -170,6 +170,14 @@ test('what the service would not hand out at first is fetched later, though noth
   expect(client.session(taken)?.status).toBe('idle');
   expect(messages(taken)).toEqual(transcript(taken));
 
+  control.fail({ path: '/api/chat/message', delayMs: 3300 });
+  const late = await client.start('Heard after it was stopped');
+  await client.send({ type: 'session.stop', payload: { sessionId: late } });
+  await expect.poll(() => control.threads(userId).some(({ threadId }) => threadId === late)).toBe(true);
+  await control.settled(late);
+  await client.lookForStaleSessions();
+  expect(messages(late)).toEqual(transcript(late));
+
   control.prompt(userId, id, 'From my phone #question');
   await control.waitForEvent(id, ({ type }) => type === 'interrupt');
   handOut = refuseEvents();

@@ -17,7 +17,7 @@ import {
 } from '../libs/session-hub';
 import { beginSending, isCurrentStore, isSending, whileCurrent } from '../libs/session-runtime';
 import type { LiveSession, SessionStore } from '../libs/session-store';
-import { ensureExecutionSubscriptionFallback, recheckSession } from '../libs/subscriptions';
+import { doubtSession, ensureExecutionSubscriptionFallback, recheckSession } from '../libs/subscriptions';
 import { generateSessionTitle } from '../libs/util';
 import { type ClientEventHandler, emit, failureText, messageOf } from './handler';
 
@@ -80,6 +80,8 @@ function returnPrompt(store: SessionStore, sessionId: string, { prompt, queueIte
 /** Each goes before what the composer holds: the last one first keeps their order. */
 export function returnPrompts(store: SessionStore, sessionId: string, prompts: Prompt[]): void {
   for (const prompt of prompts.toReversed()) returnPrompt(store, sessionId, prompt);
+  // The service may still get one that has left.
+  if (prompts.length > 0) doubtSession(sessionId);
 }
 
 interface PromptUnderWay {

@@ -10,6 +10,7 @@ export {
   stopSubscription,
 } from './registry';
 export {
+  doubtSession,
   handleExecutionEnd,
   recheckSession,
   reconcileStaleRunningSessions,
