@@ -52,6 +52,7 @@ export async function startClient(serviceUrl: string) {
   const { stopUserWork } = await import('../../desktop/src/main/libs/user-work');
   const subscriptions = await import('../../desktop/src/main/libs/subscriptions');
   const { getSessionStore } = await import('../../desktop/src/main/libs/session-hub');
+  const { handleApiFetch } = await import('../../desktop/src/main/libs/api-fetch-handler');
   const { isSending } = await import('../../desktop/src/main/libs/session-runtime');
 
   const page = (): PageState => useAppStore.getState();
@@ -69,7 +70,10 @@ export async function startClient(serviceUrl: string) {
       check();
     });
   const send = (event: ClientEvent) => handleClientEvent(event);
-  (globalThis as { desktopBridge?: unknown }).desktopBridge = { sendClientEvent: send };
+  (globalThis as { desktopBridge?: unknown }).desktopBridge = {
+    sendClientEvent: send,
+    api: { fetch: handleApiFetch },
+  };
 
   auth.onAuthStateChange(bootstrap.handleAuthStateChange);
   auth.setBeforeAuthIdentityChange(bootstrap.disconnectAccount);

@@ -112,7 +112,7 @@ const isWaiting = (line: string) => line.startsWith('local-user-prompt:');
 /** Answers what is asked until both sides have said everything. */
 async function settle(id: string): Promise<void> {
   const isSame = () => String(shown(id).filter((line) => !isWaiting(line))) === String(transcript(id));
-  const giveUpAt = Date.now() + 60_000;
+  const giveUpAt = Date.now() + 30_000;
   while (!(isAtRest(id) && isSame()) && Date.now() < giveUpAt) {
     await answer(id);
     const { historyRequested, retryFailedHistory } = client.page();
@@ -120,6 +120,7 @@ async function settle(id: string): Promise<void> {
     if (!client.session(id)?.hydrated && !historyRequested.has(id)) await client.open(id);
     await pause(50);
   }
+  expect(isAtRest(id), `seed ${SEED}, ${id} comes to rest`).toBe(true);
 }
 
 /** Where a prompt can be seen: in the transcript, taken up or still waiting, or in the composer again. */
@@ -134,7 +135,9 @@ function placesOf(id: string, prompt: string): string[] {
 
 test('both sides end with the same transcript, and no prompt is lost or doubled', async () => {
   const sessions = await Promise.all(Array.from({ length: SESSIONS }, (_, number) => disturb(number)));
-  await Promise.all(sessions.map(({ id }) => settle(id)));
+  // Otherwise done twice a minute.
+  const looking = setInterval(client.lookForStaleSessions, 1000);
+  await Promise.all(sessions.map(({ id }) => settle(id))).finally(() => clearInterval(looking));
   for (const { id, written, wasHeldUp } of sessions) {
     expect(
       shown(id).filter((line) => !isWaiting(line)),

@@ -31,6 +31,7 @@ export interface UploadedAttachment {
 export interface ChatQueueState {
   has_pending_messages: boolean;
   queue_size: number;
+  pending_messages?: { id: string; content: string }[];
 }
 
 interface BridgedReply {

@@ -1,8 +1,20 @@
 import { reportHandled } from '../../../shared/report-handled';
-import { fetchChatQueue } from '../../services/chat-thread';
+import { type ChatQueueState, fetchChatQueue } from '../../services/chat-thread';
 import { type StoreAccess, updateSession } from './store-access';
+import type { SessionState } from './types';
 
 const checksInFlight = new Set<string>();
+
+/** Word that the service had taken a prompt may have been lost with the connection. */
+function confirmWaiting(record: SessionState, waiting: ChatQueueState['pending_messages'] = []): SessionState {
+  const ids = new Set(waiting.map(({ id }) => id));
+  const isNews = record.queuedPrompts.some(({ id, confirmed }) => !confirmed && ids.has(id));
+  if (!isNews) return record;
+  const queuedPrompts = record.queuedPrompts.map((prompt) =>
+    ids.has(prompt.id) ? { ...prompt, confirmed: true } : prompt,
+  );
+  return { ...record, queuedPrompts };
+}
 
 /**
  * A run has ended while prompts were thought to wait. Where the service's queue turns out to be empty they have been
@@ -17,7 +29,10 @@ export async function reconcileQueuedPrompts(
   checksInFlight.add(sessionId);
   try {
     const queue = await fetchChatQueue(sessionId);
-    if (queue.has_pending_messages || queue.queue_size > 0) return;
+    if (queue.has_pending_messages || queue.queue_size > 0) {
+      updateSession(store, sessionId, (record) => confirmWaiting(record, queue.pending_messages));
+      return;
+    }
     updateSession(store, sessionId, (record) => {
       const left = record.queuedPrompts.filter(({ id }) => !asked.has(id));
       const isTaken = record.status === 'idle' && left.length < record.queuedPrompts.length;
