@@ -1,9 +1,10 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { defaultArgs, launch, type Page } from 'puppeteer-core';
 import { afterAll, beforeAll, test } from 'vitest';
 import { findBrowser } from '../desktop/src/platform/find-browser';
+import { removeProfile } from '../desktop/src/platform/remove-profile';
 import { type LocalService, startService } from '../service';
 import { createDesk, type Desk, signIn, startApplication } from '../test/application';
 import { compare } from './measure';
@@ -53,7 +54,7 @@ async function bareWindow(): Promise<number> {
   await page.waitForFunction(() => document.title === 'Empty');
   const painted = await firstPaint(page);
   await browser.close();
-  rmSync(profile, { recursive: true, force: true, maxRetries: 5 });
+  await removeProfile(profile);
   return painted - start;
 }
 

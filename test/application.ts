@@ -1,11 +1,12 @@
 /** The built application as a process of its own: fresh folders, its real window, driven from outside. */
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { connect, type Page } from 'puppeteer-core';
+import { removeProfile } from '../desktop/src/platform/remove-profile';
 import type { DesktopBridge } from '../desktop/src/shared/bridge';
 import { type LocalService, startService } from '../service';
 
@@ -35,7 +36,7 @@ export function createDesk(): Desk {
     home: join(folder, 'home'),
     async remove() {
       await Promise.all([...running].map((application) => application.quit()));
-      rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+      await removeProfile(folder);
     },
   };
 }

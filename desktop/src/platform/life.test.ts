@@ -15,6 +15,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { build } from 'vite';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { removeProfile } from './remove-profile';
 
 const root = fileURLToPath(new URL('../../..', import.meta.url));
 /** Inside the project, where the program finds its packages; two runs at once do not share it. */
@@ -33,10 +34,10 @@ beforeAll(async () => {
   writeFileSync(join(folder, 'index.html'), '<title>Test</title>');
 }, 30_000);
 
-afterAll(() => {
+afterAll(async () => {
   for (const program of programs) program.kill('SIGKILL');
   rmSync(output, { recursive: true, force: true });
-  rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+  await removeProfile(folder);
 });
 
 function start(data: string, ...args: string[]) {

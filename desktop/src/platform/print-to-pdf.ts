@@ -1,8 +1,10 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp } from 'node:fs/promises';
 import { join } from 'node:path';
+import { reportHandled } from '../shared/report-handled';
 import { type Browser, launchBrowser } from './browser';
 import type { DevtoolsSession } from './devtools';
 import { temporaryFolder } from './folders';
+import { removeProfile } from './remove-profile';
 import type { PrintToPdf } from './types';
 
 /** Never looked up: the document is handed over in place of an answer. */
@@ -19,7 +21,8 @@ export const printToPdf: PrintToPdf = async (html) => {
     return await withinLimit(print(browser, html));
   } finally {
     await browser?.close();
-    await rm(profile, { recursive: true, force: true, maxRetries: 5 });
+    // A document that has been printed is not lost for it.
+    await removeProfile(profile).catch((error) => reportHandled(error, 'desktop/src/platform/print-to-pdf:1'));
   }
 };
 

@@ -1,9 +1,10 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { buildBridgeScript } from '../bridge/build.fixture';
+import { removeProfile } from './remove-profile';
 import type { DesktopWindow, MenuItem, PageContextMenuParams, PageFailure, Sender } from './types';
 
 const folder = mkdtempSync(join(tmpdir(), 'kavu-window-'));
@@ -74,9 +75,7 @@ beforeAll(async () => {
   await window.page.loadFile(join(ui, 'index.html'));
 }, 30_000);
 
-afterAll(() => {
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
-});
+afterAll(() => removeProfile(folder));
 
 /** A busy machine may take its time. */
 const until = <Value>(check: () => Value | Promise<Value>) => vi.waitFor(check, { timeout: 10_000, interval: 10 });
