@@ -181,7 +181,7 @@ test('what was said before can still be loaded once the user has written on with
   await shows(talk.transcript).not.toBe('');
   // The start has asked for it, too, and would take the failure in place of its opening.
   const history = `/api/conversations/${threadId}/events_page`;
-  await expect.poll(() => control.requests('GET', history), { timeout: 15_000 }).toHaveLength(1);
+  await expect.poll(() => control.requests('GET', history)).toHaveLength(1);
   control.fail({ path: history, status: 500 });
   await page.locator('::-p-text(Garden)').click();
   await talk.see('This conversation could not be loaded');

@@ -24,4 +24,4 @@ export function conversationPage(page: Page) {
   };
 }
 
-export const shows = (look: () => Promise<string>) => expect.poll(look, { timeout: 15_000 });
+export const shows = (look: () => Promise<string>) => expect.poll(look);

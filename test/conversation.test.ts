@@ -91,9 +91,7 @@ test('one line is enough to begin, and everything is there again the next day', 
   await open('A long story');
   await talk.see('Answer 300');
   await page.focus('section[aria-label="Transcript"]');
-  await expect
-    .poll(() => page.keyboard.press('Home').then(talk.transcript), { timeout: 15_000 })
-    .toMatch(/^Prompt 1\n/);
+  await expect.poll(() => page.keyboard.press('Home').then(talk.transcript)).toMatch(/^Prompt 1\n/);
   // A session is called after what was asked last.
   await open('And the weather');
   await shows(talk.transcript).toBe(before);

@@ -39,7 +39,7 @@ const sessions = () =>
   page.$$eval('ul[aria-label="Sessions"] li > div > button:first-child', (rows) =>
     rows.map((row) => `${row.ariaCurrent ? '*' : ''}${row.querySelector('.font-medium')?.textContent}`).sort(),
   );
-const expectList = (...titles: string[]) => expect.poll(sessions, { timeout: 15_000 }).toEqual(titles.sort());
+const expectList = (...titles: string[]) => expect.poll(sessions).toEqual(titles.sort());
 /** Beside the agent's main thread, which everyone has. */
 const expectSessions = (...titles: string[]) => expectList(...titles, 'Main');
 /** Only the service tells which one is the main thread. */
@@ -56,7 +56,7 @@ test('sessions begun elsewhere or during a break appear, and a link opens one', 
 
   const started = randomUUID();
   control.prompt(userId, started, 'Hello from the telephone');
-  await expect.poll(sessions, { timeout: 15_000 }).toHaveLength(3);
+  await expect.poll(sessions).toHaveLength(3);
 
   await control.goDown();
   const late = control.seedThread(userId, { title: 'Begun while away', messages: 2 });
@@ -67,7 +67,7 @@ test('sessions begun elsewhere or during a break appear, and a link opens one', 
     expect(await startApplication(desk, { backendUrl: service.url, args: [link] }).ended).toBe(0);
   await press('Agents');
   await openLink(`kavu://chat/${late}`);
-  await expect.poll(sessions, { timeout: 15_000 }).toContain('*Begun while away');
+  await expect.poll(sessions).toContain('*Begun while away');
   await openLink(`kavu://chat/${randomUUID()}`);
   await page.waitForSelector('::-p-text(This project session is not available for this Kavu account.)');
   expect(await sessions()).toContain('*Begun while away');
@@ -79,7 +79,7 @@ test('sessions begun elsewhere or during a break appear, and a link opens one', 
   await openLink(`kavu://chat/${lisbon}`);
   await expect.poll(() => control.requests('GET', lookUp)).toHaveLength(1);
   control.prompt(userId, lisbon, 'Lisbon');
-  await expect.poll(sessions, { timeout: 15_000 }).toContain('*Lisbon');
+  await expect.poll(sessions).toContain('*Lisbon');
   await page.locator('ul[aria-label="Sessions"] ::-p-text(Porto)').click();
   // Asked later and held up as long, this answer comes after the link's.
   control.fail({ path: lookUp, delayMs: 1500 });
@@ -160,7 +160,7 @@ test('the sidebar folds, widens, filters and deletes, by pointer and by keyboard
   const { email, userId } = control.createAccount();
   for (const title of ['Porto', 'Invoices', 'Garden']) control.seedThread(userId, { title, messages: 2 });
   await signIn(page, service, email);
-  await expect.poll(sessions, { timeout: 15_000 }).toHaveLength(4);
+  await expect.poll(sessions).toHaveLength(4);
 
   const handle = (await page.waitForSelector('::-p-aria([name="Sidebar width"])'))!;
   const width = () => handle.evaluate((element) => element.ariaValueNow);

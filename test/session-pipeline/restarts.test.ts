@@ -25,6 +25,20 @@ async function startSignedIn(): Promise<string> {
   return account.userId;
 }
 
+/** A session whose turn is over, and of which nothing is heard any more. */
+async function startFinished(): Promise<string> {
+  const id = await client.start('Hello');
+  await client.idle(id);
+  await expect.poll(() => client.isFollowed(id)).toBe(false);
+  return id;
+}
+
+/** The service tells the user's devices nothing from now on. */
+function muteService(userId: string): void {
+  service.control.fail({ path: '/api/user/events', status: 503, times: Number.POSITIVE_INFINITY });
+  service.control.cutStreams(userId);
+}
+
 const transcript = (id: string) => ofService(service.control.transcript(id));
 const messages = (id: string) => ofPage(client.session(id)?.messages);
 
@@ -45,12 +59,9 @@ test('a resync that the service asks for', async () => {
 test('a prompt that is in the composer again leaves it when a resync shows that the agent has it', async () => {
   const userId = await startSignedIn();
   const { control } = service;
-  const id = await client.start('Hello');
-  await client.idle(id);
-  await expect.poll(() => client.isFollowed(id)).toBe(false);
+  const id = await startFinished();
   client.page().setActiveSessionId(id);
-  control.fail({ path: '/api/user/events', status: 503, times: Number.POSITIVE_INFINITY });
-  control.cutStreams(userId);
+  muteService(userId);
   control.fail({ path: '/api/chat/message', dropAnswer: true, times: 2 });
   control.fail({ path: `/api/chat/events/${id}`, delayMs: 300 });
   await client.continue(id, 'Both answers to this are lost #wait');
@@ -139,9 +150,7 @@ test('what happened elsewhere while the application was closed', async () => {
 
 test('a session that is shown as running after its end was missed', async () => {
   await startSignedIn();
-  const id = await client.start('Hello');
-  await client.idle(id);
-  await expect.poll(() => client.isFollowed(id)).toBe(false);
+  const id = await startFinished();
   (await client.getSessionStore()).updateSession(id, { status: 'running' });
   const seen = client.events.length;
   await client.lookForStaleSessions();
@@ -152,11 +161,8 @@ test('a session that is shown as running after its end was missed', async () => 
 test('what the service would not hand out at first is fetched later, though nothing tells of it', async () => {
   const userId = await startSignedIn();
   const { control } = service;
-  const id = await client.start('Hello');
-  await client.idle(id);
-  await expect.poll(() => client.isFollowed(id)).toBe(false);
-  control.fail({ path: '/api/user/events', status: 503, times: Number.POSITIVE_INFINITY });
-  control.cutStreams(userId);
+  const id = await startFinished();
+  muteService(userId);
   const refuseEvents = () =>
     control.fail({ path: /events_(page|since)/, status: 500, times: Number.POSITIVE_INFINITY });
 

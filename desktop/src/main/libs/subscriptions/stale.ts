@@ -16,10 +16,10 @@ const INTERVAL_MS = 30_000;
 const staleReconcileInFlight = new Set<string>();
 /** Sessions that could not be brought up to date, or whose last request got no good answer. */
 const doubtful = new Set<string>();
+let staleRunningReconcileInterval: NodeJS.Timeout | undefined;
 
 /** The next passes look a session up, however it is shown, until the service has told how it stands. */
 export const doubtSession = (sessionId: string): void => void doubtful.add(sessionId);
-let staleRunningReconcileInterval: NodeJS.Timeout | undefined;
 
 /** Looks up each session that has been running without a sign of life. */
 export async function reconcileStaleRunningSessions(
