@@ -110,6 +110,11 @@ test('a thread that was cleared elsewhere begins anew, and mixes with nothing th
   expect(ofPage(client.session(id)?.messages)).toEqual(transcript(id));
 });
 
+async function modeOnService(id: string): Promise<string> {
+  const headers = { Authorization: `Bearer ${service.control.issueTokens(userId).accessToken}` };
+  return (await (await fetch(`${service.url}/api/chat/permission-mode/${id}`, { headers })).json()).permission_mode;
+}
+
 test('a permission mode is changed once at a time, here and elsewhere', async () => {
   const id = await client.start('#wait');
   await service.control.streamOpened(id);
@@ -123,28 +128,34 @@ test('a permission mode is changed once at a time, here and elsewhere', async ()
   await client.send({ type: 'session.stop', payload: { sessionId: id } });
   await service.control.settled(id);
 
-  // While nobody here follows the thread.
+  // While nobody here follows the thread. The next prompt leaves the mode as it is there.
   await expect.poll(() => client.isFollowed(id)).toBe(false);
   await fetch(`${service.url}/api/chat/permission-mode`, {
     method: 'POST',
     headers: { Authorization: `Bearer ${service.control.issueTokens(userId).accessToken}` },
     body: JSON.stringify({ thread_id: id, permission_mode: 'bypassPermissions' }),
   });
+  await client.continue(id, 'Go on');
+  await service.control.settled(id);
+  expect(await modeOnService(id)).toBe('bypassPermissions');
   await client.open(id);
   await client.until(() => client.session(id)?.permissionMode === 'bypassPermissions');
+
+  // A prompt sent right after the choice runs under it.
+  service.control.fail({ path: '/api/chat/permission-mode', delayMs: 300 });
+  const chosen = change('default');
+  await client.continue(id, '#permission');
+  await client.until(() => client.session(id)?.permissionRequests.length);
+  await chosen;
 });
 
 test('a permission mode may be changed before the service has taken the first prompt, or when it has refused it', async () => {
   const change = (sessionId: string) =>
     client.send({ type: 'permission.mode', payload: { sessionId, permissionMode: 'acceptEdits' } });
-  const modeOnService = async (id: string) => {
-    const headers = { Authorization: `Bearer ${service.control.issueTokens(userId).accessToken}` };
-    return (await fetch(`${service.url}/api/chat/permission-mode/${id}`, { headers })).json();
-  };
   service.control.fail({ path: '/api/chat/message', delayMs: 300 });
   const slow = await client.start('Hello');
   await change(slow);
-  expect(await modeOnService(slow)).toEqual({ permission_mode: 'acceptEdits' });
+  expect(await modeOnService(slow)).toBe('acceptEdits');
 
   service.control.fail({ path: '/api/chat/message', status: 400 });
   const refused = await client.start('Hello');
@@ -152,7 +163,7 @@ test('a permission mode may be changed before the service has taken the first pr
   expect(client.session(refused)).toMatchObject({ status: 'error', permissionMode: 'acceptEdits' });
   await client.continue(refused, 'Hello again');
   await answered(refused, 1);
-  expect(await modeOnService(refused)).toEqual({ permission_mode: 'acceptEdits' });
+  expect(await modeOnService(refused)).toBe('acceptEdits');
 });
 
 test('an error that is no part of the conversation outlives the end of the turn', async () => {

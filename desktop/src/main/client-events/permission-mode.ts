@@ -3,7 +3,7 @@ import type { PermissionMode } from '../../shared/types';
 import { backendFetch } from '../libs/backend-client';
 import { UserChangedError, whileCurrent } from '../libs/session-runtime';
 import { type ClientEventHandler, emit, messageOf } from './handler';
-import { promptsAnswered } from './prompts';
+import { betweenPrompts, promptsAnswered } from './prompts';
 
 const changing = new Set<string>();
 
@@ -19,7 +19,10 @@ export const permissionMode: ClientEventHandler<'permission.mode'> = async (stor
     if (session && !session.claudeSessionId) await whileCurrent(store, promptsAnswered(sessionId));
     // A session that the service has not taken yet keeps the mode for its next prompt.
     if (!session || session.claudeSessionId) {
-      await whileCurrent(store, sendMode(session?.claudeSessionId || sessionId, permissionMode));
+      const change = sendMode(session?.claudeSessionId || sessionId, permissionMode);
+      // What is sent after the choice runs under it.
+      void betweenPrompts(sessionId, () => change.catch(() => undefined));
+      await whileCurrent(store, change);
     }
     store.updateSession(sessionId, { permissionMode });
     emit(store, { type: 'permission.mode', payload: { sessionId, permissionMode } });

@@ -59,7 +59,8 @@ async function startTurn(options: RunClaudeOptions, signal: AbortSignal): Promis
           home_path: getHomePath(),
         }),
         agent_slug: agentSlug,
-        permission_mode: options.permissionMode ?? session.permissionMode,
+        // The service keeps the mode of a thread, where another device may have changed it since.
+        permission_mode: session.claudeSessionId ? undefined : (options.permissionMode ?? session.permissionMode),
         resources: options.resources,
         queue_item_id: options.queueItemId,
       },
