@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState } from 'react';
 import type { DocumentTaskLink } from '../../../shared/types';
-import { useAppStore, useSessionHistory } from '../../store/useAppStore';
+import { useAppStore } from '../../store/useAppStore';
+import { useSessionHistory } from '../../store/useAppStore/session-history';
 import { usePanelStore } from '../../store/usePanelStore';
 import { isAlwaysOpen, panelContextOf, usePanelSubject } from '../panel/panel-subject';
 import { usePanelTabs } from '../panel/usePanelTabs';

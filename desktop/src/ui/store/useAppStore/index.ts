@@ -65,7 +65,6 @@ export { refreshFiles } from './events/written-files';
 export * from './interrupts';
 export * from './message-order';
 export * from './queued-prompts';
-export { useSessionHistory } from './session-history';
 export { createSessionRecord, deriveSessionTitle } from './session-record';
 export * from './tool-data';
 export type * from './types';
