@@ -4,7 +4,7 @@
  */
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as delay } from 'node:timers/promises';
@@ -12,7 +12,7 @@ import { reportHandled } from '../shared/report-handled';
 import { crashFolder } from './crash-reporter';
 import { connectDevtools, type DevtoolsConnection } from './devtools';
 import { findBrowser } from './find-browser';
-import { askProgram } from './run-program';
+import { processes } from './processes';
 
 const CLOSING_LIMIT_MS = 3000;
 const ORPHAN_LIMIT_MS = 5000;
@@ -157,20 +157,10 @@ function profileHolder(profile: string): number | null {
   const lock = join(profile, 'SingletonLock');
   try {
     const id = /\d+$/.exec(readlinkSync(lock))?.[0];
-    if (id && commandLineOf(id).includes(profile)) return Number(id);
+    if (id && processes.commandLineOf(Number(id)).includes(profile)) return Number(id);
     rmSync(lock, { force: true });
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT') reportHandled(error, 'desktop/src/platform/browser:1');
   }
   return null;
-}
-
-function commandLineOf(id: string): string {
-  if (process.platform !== 'linux') return askProgram('ps', ['-ww', '-o', 'command=', '-p', id]);
-  try {
-    return readFileSync(`/proc/${id}/cmdline`, 'utf8');
-  } catch {
-    // There is no such process any more.
-    return '';
-  }
 }

@@ -9,6 +9,7 @@ export { dialogs } from './dialogs';
 export { fileLog } from './file-log';
 export { menus } from './menus';
 export { printToPdf } from './print-to-pdf';
+export { processes } from './processes';
 export { secureStorage } from './secure-storage';
 export { openSettingsFile } from './settings-file';
 export { system } from './system';

@@ -72,9 +72,9 @@ function readStart(file: number): string {
 }
 
 /** A short question whose answer is needed at once; empty text when it cannot be had. */
-export function askProgram(program: string, args: string[]): string {
+export function askProgram(program: string, args: string[], timeout = 1000): string {
   try {
-    return execFileSync(program, args, { encoding: 'utf8', timeout: 1000, stdio: ['ignore', 'pipe', 'ignore'] }).trim();
+    return execFileSync(program, args, { encoding: 'utf8', timeout, stdio: ['ignore', 'pipe', 'ignore'] }).trim();
   } catch {
     // Many systems simply lack the program or the setting.
     return '';

@@ -199,6 +199,12 @@ export interface SystemOpener {
   shareFile(window: DesktopWindow, path: string): Promise<{ supported: boolean; completed: boolean }>;
 }
 
+/** Exported as `processes`. */
+export interface SystemProcesses {
+  /** With what a running process was started, its arguments divided by blanks; empty when there is none to be seen. */
+  commandLineOf(pid: number): string;
+}
+
 /** Exported as `secureStorage`: encrypts under a random key of the system's credential store, or says that it cannot. */
 export interface SecureStorage {
   isAvailable(): Promise<boolean>;
