@@ -1,61 +1,75 @@
 /** Skills, plugins, hooks, permission rules and MCP servers by the scope that they come from. */
+import type { Context } from 'hono';
 import { readBody, refuse } from '../answers';
 import type { Table } from '../data-file';
-import type { App, Service } from '../service';
-import { agentsOf } from '../state/agents';
+import { NO_RULES } from '../extensions/package';
+import { agentPlace, userPlace, workspacePlace } from '../extensions/places';
+import type { App, Env, Service } from '../service';
+import { extensionsOf, levelOf, systemSkills } from '../state/extensions';
 import { workspacesOf } from '../state/workspaces';
 
-const SYSTEM_SKILLS = [
-  { name: 'summarize', description: 'Shortens long texts without losing the point', source: 'kavu' },
-  { name: 'plan-week', description: 'Turns a list of wishes into a week', source: 'kavu' },
-];
-
+/** Stands in place of an agent where only the user's own level is asked for. */
+const NO_AGENT = '_user';
 const DISABLED_LISTS = ['disabled_skills', 'disabled_plugins', 'disabled_hooks', 'disabled_mcp_servers'];
-const NO_RULES = { allow: [], deny: [], ask: [] };
 const OK = { status: 'ok' };
+const STATUS = { system: OK, user: OK, agent: OK, plugin: OK };
 
 export function register(app: App, service: Service): void {
+  const extensions = extensionsOf(service);
   const states: Table<Record<string, unknown>> = service.data.table('extension-state');
+
+  const placesOf = (c: Context<Env>, slug: string) => ({
+    user: userPlace(c.var.userId),
+    agent: slug === NO_AGENT ? undefined : agentPlace(service, c.var.userId, slug),
+  });
 
   for (const kind of ['skills', 'plugins', 'hooks'] as const) {
     app.get(`/api/agents/:slug/${kind}/by-scope`, (c) => {
-      const slug = c.req.param('slug');
-      if (slug !== '_user' && !agentsOf(service).find(c.var.userId, slug)) refuse(404, 'Agent not found');
-      const system = kind === 'skills' ? SYSTEM_SKILLS : [];
-      const byScope = { system, user: [], agent: [], workspace: [], plugin: [] };
+      const { user, agent } = placesOf(c, c.req.param('slug'));
+      const levels = [user, ...(agent ? [agent] : [])].map((place) => levelOf(extensions, place));
+      const byScope: Record<string, unknown[]> = {
+        system: kind === 'skills' ? systemSkills() : [],
+        user: levels[0]?.[kind] ?? [],
+        agent: levels[1]?.[kind] ?? [],
+        workspace: [],
+        plugin: kind === 'plugins' ? [] : levels.flatMap(({ contributed }) => contributed[kind] as unknown[]),
+      };
       const scope = c.req.query('scope');
-      return c.json({
-        ...(scope ? { [kind]: byScope[scope as keyof typeof byScope] ?? [] } : { [`${kind}_by_scope`]: byScope }),
-        scope_status: { system: OK, user: OK, agent: OK, plugin: OK },
-      });
+      if (scope === undefined) return c.json({ [`${kind}_by_scope`]: byScope, scope_status: STATUS });
+      return c.json({ [kind]: Object.hasOwn(byScope, scope) ? byScope[scope] : [], scope_status: STATUS });
     });
   }
 
-  app.get('/api/agents/:slug/permissions/by-scope', (c) =>
-    c.json({
-      permissions: [NO_RULES],
-      permissions_by_scope: { system: [NO_RULES], user: [NO_RULES], agent: [NO_RULES] },
-      scope_status: { system: OK, user: OK, agent: OK },
-    }),
-  );
+  app.get('/api/agents/:slug/permissions/by-scope', (c) => {
+    const { user, agent } = placesOf(c, c.req.param('slug'));
+    const byScope = {
+      system: [NO_RULES],
+      user: [extensions.of(user).permissions],
+      agent: agent ? [extensions.of(agent).permissions] : [],
+    };
+    const scope = c.req.query('scope');
+    if (scope === undefined) return c.json({ permissions_by_scope: byScope, scope_status: STATUS });
+    return c.json({ permissions: Object.hasOwn(byScope, scope) ? byScope[scope as keyof typeof byScope] : [] });
+  });
 
-  app.get('/api/permissions/config/by-scope', (c) => c.json({ config: { permissions: NO_RULES } }));
-
-  app.get('/api/mcp/config/by-scope', (c) => c.json({ config: { mcpServers: {} } }));
+  app.get('/api/permissions/config/by-scope', (c) => {
+    const isUser = c.req.query('scope') === 'user';
+    return c.json({ config: { permissions: isUser ? extensions.of(userPlace(c.var.userId)).permissions : NO_RULES } });
+  });
 
   app.get('/api/workspace/:id/content/:tab', (c) => {
     const { id, tab } = c.req.param();
-    const workspaces = workspacesOf(service);
-    if (!workspaces.belongs(c.var.userId, id)) refuse(404, 'Workspace not found');
-    const content: Record<string, unknown> = {
-      skills: [],
-      plugins: [],
-      hooks: [],
-      permissions: NO_RULES,
-      mcp: {},
+    const place = workspacePlace(service, c.var.userId, id);
+    const { contributed, ...level } = levelOf(extensions, place);
+    const content: Record<string, Record<string, unknown>> = {
+      skills: { skills: [...level.skills, ...contributed.skills] },
+      plugins: { plugins: level.plugins.map((plugin) => ({ ...plugin, layer: 'workspace' })) },
+      hooks: { hooks: [...level.hooks, ...contributed.hooks] },
+      permissions: { permissions: extensions.of(place).permissions },
+      mcp: { mcpServers: level.mcpServers },
     };
-    if (!(tab in content)) refuse(404, 'There is no such tab.');
-    return c.json({ tab, offline: !workspaces.isOnline(id), [tab === 'mcp' ? 'mcpServers' : tab]: content[tab] });
+    if (!Object.hasOwn(content, tab)) refuse(404, 'There is no such tab.');
+    return c.json({ tab, offline: !workspacesOf(service).isOnline(id), ...content[tab] });
   });
 
   const stateOf = (userId: string) => ({
@@ -67,8 +81,7 @@ export function register(app: App, service: Service): void {
 
   app.put('/api/user/extensions/state', async (c) => {
     const lists = Object.entries(await readBody(c)).filter(([name]) => DISABLED_LISTS.includes(name));
+    if (!lists.length || !lists.every(([, list]) => Array.isArray(list))) refuse(422, 'Send a list of names.');
     return c.json(states.set(c.var.userId, { ...stateOf(c.var.userId), ...Object.fromEntries(lists) }));
   });
-
-  app.get('/api/installed', (c) => c.json({ items: [] }));
 }

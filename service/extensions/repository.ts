@@ -1,0 +1,57 @@
+/** Fetches skills and plugins from Git repositories. They are read, never run. */
+import { execFile } from 'node:child_process';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { basename, join, relative, resolve } from 'node:path';
+import { promisify } from 'node:util';
+import { refuse } from '../answers';
+import { type Plugin, readPlugin, readSkill, type Skill } from './package';
+
+const LIMIT_MS = 60_000;
+
+export type Fetched = { kind: 'skill'; content: Skill } | { kind: 'plugin'; content: Plugin };
+
+export async function fetchPackage(kind: Fetched['kind'], address: string, subfolder: string): Promise<Fetched> {
+  if (!/^(https?|file):\/\//.test(address)) refuse(422, 'Give the address of a Git repository.');
+  const clone = await mkdtemp(join(tmpdir(), 'kavu-install-'));
+  try {
+    await download(address, clone);
+    const folder = resolve(clone, subfolder);
+    if (relative(clone, folder).startsWith('..')) refuse(422, 'The subdirectory must lie in the repository.');
+    const name = basename(subfolder ? folder : address.replace(/\/+$/, '')).replace(/\.git$/, '');
+    if (kind === 'skill') {
+      const content = readSkill(folder, name) ?? refuse(422, 'There is no SKILL.md in this folder of the repository.');
+      return { kind, content };
+    }
+    const content = readPlugin(folder, name) ?? refuse(422, 'There is no plugin in this folder of the repository.');
+    return { kind, content };
+  } finally {
+    await rm(clone, { recursive: true, force: true });
+  }
+}
+
+async function download(address: string, folder: string): Promise<void> {
+  // Links stay plain files, so that nothing outside the repository is read through them.
+  const settings = ['-c', 'core.symlinks=false', '-c', 'core.hooksPath=/dev/null'];
+  const env = { ...process.env, GIT_TERMINAL_PROMPT: '0', GIT_ALLOW_PROTOCOL: 'https:http:file' };
+  try {
+    await promisify(execFile)('git', [...settings, 'clone', '--quiet', '--depth', '1', '--', address, folder], {
+      env,
+      timeout: LIMIT_MS,
+    });
+  } catch (error) {
+    const { stderr = '', killed } = error as { stderr?: string; killed?: boolean };
+    const reason = killed ? 'it did not answer in time' : (/^fatal: (.*)$/m.exec(stderr)?.[1] ?? 'Git is missing here');
+    refuse(422, `The repository could not be fetched: ${reason}`);
+  }
+}
+
+/** An address as it may be shown and kept: without a name and password that came in it. */
+export function openAddress(address: string): string {
+  if (!URL.canParse(address)) return address;
+  const url = new URL(address);
+  if (!url.username && !url.password) return address;
+  url.username = '';
+  url.password = '';
+  return url.href;
+}

@@ -1,0 +1,131 @@
+/** What people added to their agents' abilities: for all their agents, for one agent or for one project. */
+import type { PermissionRules } from '../../desktop/src/shared/types';
+import type { Table } from '../data-file';
+import { SYSTEM_SKILLS } from '../extensions/catalogue';
+import { type Hook, NO_RULES, type Plugin, type Skill } from '../extensions/package';
+import type { Fetched } from '../extensions/repository';
+import { areaState, newId, nowText, type Service } from '../service';
+
+/** The user's own level, an agent by its id, or a project by its workspace id. */
+export interface Place {
+  userId: string;
+  scope: 'user' | 'agent' | 'workspace';
+  id: string;
+}
+
+interface Settings {
+  hooks: Hook[];
+  permissions: PermissionRules;
+  servers: { name: string; config: Record<string, unknown> }[];
+}
+
+export type Installed = Fetched & {
+  id: string;
+  place: Place;
+  source_type: string;
+  source_url: string;
+  installed_at: string;
+  updated_at: string;
+};
+
+export const RULE_SECTIONS = ['allow', 'deny', 'ask'] as const;
+export type RuleSection = (typeof RULE_SECTIONS)[number];
+
+/** Where the hooks of each level are written down; switching hooks off goes by it. */
+const HOOK_FILES: Record<Place['scope'], string> = {
+  user: '~/.kavu/hooks/hooks.json',
+  agent: 'hooks/hooks.json',
+  workspace: '.kavu/hooks/hooks.json',
+};
+
+const keyOf = ({ userId, scope, id }: Place): string => [userId, scope, id].join(' ');
+
+class Extensions {
+  private readonly settings: Table<Settings>;
+  private readonly installed: Table<Installed>;
+
+  constructor(service: Service) {
+    this.settings = service.data.table('extension-settings');
+    this.installed = service.data.table('installed-extensions');
+  }
+
+  installedBy(userId: string): Installed[] {
+    return this.installed.all().filter(({ place }) => place.userId === userId);
+  }
+
+  /** The same once more takes the place of the former one. */
+  install(place: Place, fetched: Fetched, source: Pick<Installed, 'source_type' | 'source_url'>): Installed {
+    const now = nowText();
+    const known = this.installedAt(place).find(
+      ({ kind, content }) => kind === fetched.kind && content.name === fetched.content.name,
+    );
+    const { id, installed_at } = known ?? { id: newId('installed'), installed_at: now };
+    return this.installed.set(id, { ...fetched, ...source, id, place, installed_at, updated_at: now });
+  }
+
+  uninstall({ id }: Installed): void {
+    this.installed.delete(id);
+  }
+
+  /** An agent or a project is gone, and what was made for it. */
+  forget(place: Place): void {
+    for (const item of this.installedAt(place)) this.uninstall(item);
+    this.settings.delete(keyOf(place));
+  }
+
+  skills(place: Place): Skill[] {
+    return this.installedAt(place).flatMap((item) => (item.kind === 'skill' ? item.content : []));
+  }
+
+  plugins(place: Place): Plugin[] {
+    return this.installedAt(place).flatMap((item) => (item.kind === 'plugin' ? item.content : []));
+  }
+
+  of(place: Place): Readonly<Settings> {
+    return this.settings.get(keyOf(place)) ?? { hooks: [], permissions: NO_RULES, servers: [] };
+  }
+
+  change(place: Place, change: (settings: Settings) => Partial<Settings>): void {
+    const settings = this.of(place);
+    this.settings.set(keyOf(place), { ...settings, ...change(settings) });
+  }
+
+  private installedAt(place: Place): Installed[] {
+    return this.installed.all().filter((item) => keyOf(item.place) === keyOf(place));
+  }
+}
+
+export const extensionsOf = areaState((service) => new Extensions(service));
+
+/** The lists of one level in the form of the API. */
+export function levelOf(extensions: Extensions, place: Place) {
+  const { scope } = place;
+  const { hooks, servers } = extensions.of(place);
+  const plugins = extensions.plugins(place);
+  return {
+    skills: extensions.skills(place).map((skill) => ({ ...skill, source: scope, scope })),
+    plugins: plugins.map(({ skills, hooks, ...plugin }) => plugin),
+    hooks: hookEntries(hooks, HOOK_FILES[scope], scope),
+    mcpServers: Object.fromEntries(servers.map(({ name, config }) => [name, config])),
+    /** What the plugins of this level bring along. */
+    contributed: {
+      skills: plugins.flatMap(({ name, skills }) =>
+        skills.map((skill) => ({ ...skill, source: name, scope: 'plugin' })),
+      ),
+      hooks: plugins.flatMap(({ name, hooks }) => hookEntries(hooks, `plugins/${name}/hooks/hooks.json`, 'plugin')),
+    },
+  };
+}
+
+export const systemSkills = () => SYSTEM_SKILLS.map((skill) => ({ ...skill, source: 'kavu', scope: 'system' }));
+
+/** One entry for each event, with its matchers in order. */
+function hookEntries(hooks: Hook[], source: string, scope: string) {
+  const events = [...new Set(hooks.map(({ event }) => event))];
+  return events.map((event) => ({
+    event,
+    matchers: hooks.flatMap(({ event: own, pattern, commands }) => (own === event ? { pattern, commands } : [])),
+    source,
+    scope,
+  }));
+}
