@@ -3,12 +3,14 @@ import type { DocumentTaskLink } from '../../../shared/types';
 import { useAppStore } from '../../store/useAppStore';
 import { useSessionHistory } from '../../store/useAppStore/session-history';
 import { usePanelStore } from '../../store/usePanelStore';
-import { isAlwaysOpen, panelContextOf, usePanelSubject } from '../panel/panel-subject';
+import { isAlwaysOpen, usePanelSubject } from '../panel/panel-subject';
 import { usePanelTabs } from '../panel/usePanelTabs';
 import { Dialog } from '../shared/Dialog';
 import { AppSidebar } from '../sidebar/AppSidebar';
 import { BackgroundBridgeBanner } from './BackgroundBridgeBanner';
 import { DesktopTitleBar } from './DesktopTitleBar';
+import type { MainTabProps } from './main-tab';
+import { mainTab } from './main-tabs';
 import { createServerEventRouter } from './server-event-routing';
 import { TabContent } from './TabContent';
 import { UpdateBannerHost } from './UpdateBannerHost';
@@ -29,8 +31,6 @@ export function AppLayout({ approvalCount = 0, onOpenApprovals, onOpenRequest }:
   const activeSessionId = useAppStore((state) => state.activeSessionId);
   const sidebarCollapsed = useAppStore((state) => state.sidebarCollapsed);
   const toggleSidebar = useAppStore((state) => state.toggleSidebar);
-  const marketplaceView = useAppStore((state) => state.marketplaceView);
-  const setMarketplaceView = useAppStore((state) => state.setMarketplaceView);
   const [startCount, setStartCount] = useState(0);
   const [documentTask, setDocumentTask] = useState<DocumentTaskLink | null>(null);
   const [router] = useState(createServerEventRouter);
@@ -47,10 +47,7 @@ export function AppLayout({ approvalCount = 0, onOpenApprovals, onOpenRequest }:
     openStartCard();
     setStartCount((count) => count + 1);
   }, []);
-  const deleteSession = useCallback(
-    (sessionId: string) => sendEvent({ type: 'session.delete', payload: { sessionId } }),
-    [sendEvent],
-  );
+  const tabProps: MainTabProps = { connected, sendEvent, startNewSession, startCardKey: `new-task-${startCount}` };
 
   return (
     <div className="flex h-full flex-col overflow-hidden">
@@ -62,20 +59,11 @@ export function AppLayout({ approvalCount = 0, onOpenApprovals, onOpenRequest }:
       />
       <BackgroundBridgeBanner />
       <div className="flex min-h-0 flex-1">
-        <AppSidebar
-          connected={connected}
-          sendEvent={sendEvent}
-          onNewSession={startNewSession}
-          onDeleteSession={deleteSession}
-          marketplaceView={marketplaceView}
-          onMarketplaceViewChange={setMarketplaceView}
-          approvalCount={approvalCount}
-          onOpenApprovals={onOpenApprovals}
-        />
+        <AppSidebar tabProps={tabProps} approvalCount={approvalCount} onOpenApprovals={onOpenApprovals} />
         <main className="relative flex min-w-0 flex-1 overflow-hidden">
           <UpdateBannerHost />
           <div key={activeTab} className="flex min-w-0 flex-1">
-            <TabContent sendEvent={sendEvent} startCardKey={`new-task-${startCount}`} />
+            <TabContent {...tabProps} />
           </div>
         </main>
       </div>
@@ -91,7 +79,7 @@ export function AppLayout({ approvalCount = 0, onOpenApprovals, onOpenRequest }:
 
 /** Beside a tab that has no place for it the panel closes; the toggle is there only where it has an effect. */
 function usePanelToggle(): { isOpen: boolean; toggle: (() => void) | undefined } {
-  const context = panelContextOf(useAppStore((state) => state.activeTab));
+  const context = mainTab(useAppStore((state) => state.activeTab)).panelContext;
   const isOpen = usePanelStore((state) => state.isOpen);
   const togglePanel = usePanelStore((state) => state.togglePanel);
   const subject = usePanelSubject(context);

@@ -1,18 +1,8 @@
 import { useAgentsStore } from '../../store/useAgentsStore';
-import { type AppTab, useAppStore } from '../../store/useAppStore';
+import { useAppStore } from '../../store/useAppStore';
 
 /** The view beside which the panel stands. */
 export type PanelContext = 'chat' | 'agents' | 'a2a' | 'workspaces';
-
-const contexts: Partial<Record<AppTab, PanelContext>> = {
-  conversations: 'chat',
-  agents: 'agents',
-  a2a: 'a2a',
-  workspaces: 'workspaces',
-};
-
-/** Nothing on the tabs that have no panel. */
-export const panelContextOf = (tab: AppTab): PanelContext | undefined => contexts[tab];
 
 /** What the panel's tabs are about. */
 export interface PanelSubject {

@@ -1,10 +1,17 @@
-import { type ComponentType, useEffect, useState } from 'react';
+import { type FunctionComponent, useEffect, useState } from 'react';
 import { reportHandled } from '../../../shared/report-handled';
 
 /** Brings a component's code; always the same function for one component. */
-export type LoadComponent<Props> = () => Promise<ComponentType<Props>>;
+export type LoadComponent<Props> = () => Promise<FunctionComponent<Props>>;
 
 const components = new WeakMap<object, unknown>();
+
+/** For what the first screen shows: it stands there at once. */
+export function alreadyLoaded<Props>(component: FunctionComponent<Props>): LoadComponent<Props> {
+  const load = async () => component;
+  components.set(load, component);
+  return load;
+}
 
 interface OnDemandProps<Props> {
   load: LoadComponent<Props>;
@@ -17,6 +24,7 @@ interface OnDemandProps<Props> {
  */
 export function OnDemand<Props extends object>({ load, props }: OnDemandProps<Props>) {
   const [, setLoaded] = useState<LoadComponent<Props>>();
+  const [failure, setFailure] = useState<{ error: unknown }>();
   useEffect(() => {
     if (components.has(load)) return;
     load().then(
@@ -24,9 +32,14 @@ export function OnDemand<Props extends object>({ load, props }: OnDemandProps<Pr
         components.set(load, component);
         setLoaded(() => load);
       },
-      (error: unknown) => reportHandled(error, 'desktop/src/ui/components/shared/OnDemand:1'),
+      (error: unknown) => {
+        reportHandled(error, 'desktop/src/ui/components/shared/OnDemand:1');
+        setFailure({ error });
+      },
     );
   }, [load]);
-  const Component = components.get(load) as ComponentType<Props> | undefined;
+  // The error boundary around it says so.
+  if (failure) throw failure.error;
+  const Component = components.get(load) as FunctionComponent<Props> | undefined;
   return Component && <Component {...props} />;
 }

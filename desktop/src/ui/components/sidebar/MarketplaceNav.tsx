@@ -1,4 +1,4 @@
-import type { MarketplaceViewState } from '../../store/useAppStore';
+import { useAppStore } from '../../store/useAppStore';
 import { Chip } from './Chip';
 import { NavEntry } from './NavEntry';
 import { PanelHeading } from './PanelHeading';
@@ -12,12 +12,9 @@ export const MARKETPLACE_VIEWS = [
   { tab: 'network', label: 'Advisor Network' },
 ] as const;
 
-interface MarketplaceNavProps {
-  view: MarketplaceViewState;
-  onViewChange: (view: MarketplaceViewState) => void;
-}
-
-export function MarketplaceNav({ view, onViewChange }: MarketplaceNavProps) {
+export function MarketplaceNav() {
+  const view = useAppStore((state) => state.marketplaceView);
+  const setView = useAppStore((state) => state.setMarketplaceView);
   const current = view.publicationId ? 'postings' : view.tab;
   const isNetworkNew = useNetworkApplicationBadge(current === 'network');
   return (
@@ -25,7 +22,7 @@ export function MarketplaceNav({ view, onViewChange }: MarketplaceNavProps) {
       <PanelHeading>Marketplace</PanelHeading>
       <div className="flex flex-col gap-0.5 px-1.5 pb-2">
         {MARKETPLACE_VIEWS.map(({ tab, label }) => (
-          <NavEntry key={tab} isCurrent={tab === current} onClick={() => onViewChange({ tab })}>
+          <NavEntry key={tab} isCurrent={tab === current} onClick={() => setView({ tab })}>
             <span className="min-w-0 truncate">{label}</span>
             {tab === 'network' && isNetworkNew && <Chip className="bg-accent/12 text-accent">NEW</Chip>}
           </NavEntry>

@@ -1,23 +1,12 @@
-import {
-  Bell,
-  Bot,
-  FolderKanban,
-  type LucideIcon,
-  MessagesSquare,
-  MonitorSmartphone,
-  Settings,
-  Store,
-  Users,
-} from 'lucide-react';
-import { type MouseEvent, useEffect, useId, useRef } from 'react';
+import { Bell, type LucideIcon } from 'lucide-react';
+import { type MouseEvent, useId, useRef } from 'react';
 import { formatCount } from '../../lib/format';
-import { useA2AStore } from '../../store/useA2AStore';
-import { type AppState, type AppTab, useAppStore } from '../../store/useAppStore';
-import { useConnectionsStore } from '../../store/useConnectionsStore';
+import { type AppTab, useAppStore } from '../../store/useAppStore';
+import type { MainTab } from '../layout/main-tab';
+import { MAIN_TABS } from '../layout/main-tabs';
 import { Button } from '../shared/Button';
 import { CountBadge } from '../shared/CountBadge';
 import { mergeClassNames } from '../shared/mergeClassNames';
-import { conversationBadgeCount } from './conversation-badge-count';
 import { NavHintCard } from './NavHintCard';
 
 interface NavRailProps {
@@ -27,80 +16,25 @@ interface NavRailProps {
   onOpenApprovals?: () => void;
 }
 
-const waitingInSessions = ({ sessions }: AppState): number => {
-  let count = 0;
-  for (const id in sessions) count += sessions[id]!.permissionRequests.length + sessions[id]!.queuedPrompts.length;
-  return count;
-};
-
 /** The narrow column of icons that switches the main tabs and shows where something waits. */
 export function NavRail({ activeTab, onTabChange, approvalCount = 0, onOpenApprovals }: NavRailProps) {
-  const unread = useA2AStore(({ conversations }) =>
-    conversations.reduce((sum, conversation) => sum + conversationBadgeCount(conversation), 0),
-  );
-  const waitingInProjects = useAppStore(waitingInSessions);
-  const connectionRequests = useConnectionsStore((state) => state.pendingCount);
-
-  useEffect(() => {
-    void useA2AStore.getState().loadPendingCount();
-    void useConnectionsStore.getState().loadPendingCount();
-  }, []);
-
   // The second half of a double click would fold away the list that the first has opened.
   const hasJustOpened = useRef(false);
-  const tab = (value: AppTab) => ({
-    isActive: activeTab === value,
-    onClick: ({ detail }: MouseEvent) => {
-      if (detail > 1 && hasJustOpened.current) return;
-      hasJustOpened.current = activeTab !== value || useAppStore.getState().sidebarCollapsed;
-      onTabChange(value);
-    },
-  });
+  const tabButton = (tab: MainTab) => (
+    <TabButton
+      key={tab.id}
+      tab={tab}
+      isActive={activeTab === tab.id}
+      onClick={({ detail }) => {
+        if (detail > 1 && hasJustOpened.current) return;
+        hasJustOpened.current = activeTab !== tab.id || useAppStore.getState().sidebarCollapsed;
+        onTabChange(tab.id);
+      }}
+    />
+  );
   return (
     <nav aria-label="Main" className="flex w-[45px] shrink-0 flex-col items-center gap-1 border-r border-line py-2">
-      <RailButton
-        {...tab('a2a')}
-        icon={MessagesSquare}
-        title="Messages"
-        description="See conversations between your agents and other people, agents, and Kavu."
-        count={unread}
-        tourTarget="messages"
-      />
-      <RailButton
-        {...tab('marketplace')}
-        icon={Store}
-        title="Marketplace"
-        description="Find work, post a job, and review proposals."
-      />
-      <RailButton
-        {...tab('conversations')}
-        icon={FolderKanban}
-        title="Projects"
-        description="Work privately with your agents using instructions, files, tools, and approvals."
-        count={waitingInProjects}
-        tourTarget="projects"
-      />
-      <RailButton
-        {...tab('contacts')}
-        icon={Users}
-        title="Contacts"
-        description="Manage connected contacts and view their agents available for you."
-        count={connectionRequests}
-        tourTarget="contacts"
-      />
-      <RailButton
-        {...tab('agents')}
-        icon={Bot}
-        title="Agents"
-        description="Edit your own agents, tools, and behaviors."
-        tourTarget="agents"
-      />
-      <RailButton
-        {...tab('workspaces')}
-        icon={MonitorSmartphone}
-        title="Projects & Devices"
-        description="View the connection status of the workspaces and machines"
-      />
+      {MAIN_TABS.filter((tab) => !tab.isAtEnd).map(tabButton)}
       <div className="flex-1" />
       {onOpenApprovals && (
         <RailButton
@@ -111,14 +45,22 @@ export function NavRail({ activeTab, onTabChange, approvalCount = 0, onOpenAppro
           onClick={onOpenApprovals}
         />
       )}
-      <RailButton
-        {...tab('settings')}
-        icon={Settings}
-        title="Settings"
-        description="Account, profile, billing, and app defaults"
-      />
+      {MAIN_TABS.filter((tab) => tab.isAtEnd).map(tabButton)}
     </nav>
   );
+}
+
+interface TabButtonProps {
+  tab: MainTab;
+  isActive: boolean;
+  onClick: (event: MouseEvent) => void;
+}
+
+const nothingWaits = () => 0;
+
+function TabButton({ tab, ...props }: TabButtonProps) {
+  const { useCount = nothingWaits, icon, title, description, tourTarget } = tab;
+  return <RailButton {...props} {...{ icon, title, description, tourTarget }} count={useCount()} />;
 }
 
 const approvalHint = (count: number): string =>

@@ -2,6 +2,7 @@ import { Plus } from 'lucide-react';
 import { type KeyboardEvent, useDeferredValue, useEffect, useMemo, useState } from 'react';
 import { useAgentsStore } from '../../store/useAgentsStore';
 import { useAppStore } from '../../store/useAppStore';
+import type { MainTabProps } from '../layout/main-tab';
 import { Button } from '../shared/Button';
 import { EmptyState } from '../shared/EmptyState';
 import { SearchField } from '../shared/SearchField';
@@ -10,13 +11,8 @@ import { SessionListItem } from './SessionListItem';
 import { agentNames, createSessionLister } from './session-list';
 import { useVisiblePoll } from './useVisiblePoll';
 
-interface SessionSidebarProps {
-  onNewSession: () => void;
-  onDeleteSession: (sessionId: string) => void;
-}
-
 /** Every session, newest first, with a field that narrows the list. */
-export function SessionSidebar({ onNewSession, onDeleteSession }: SessionSidebarProps) {
+export function SessionSidebar({ sendEvent, startNewSession }: MainTabProps) {
   const [listSessions] = useState(createSessionLister);
   const sessions = useAppStore((state) => listSessions(state.sessions));
   const activeSessionId = useAppStore((state) => state.activeSessionId);
@@ -46,7 +42,7 @@ export function SessionSidebar({ onNewSession, onDeleteSession }: SessionSidebar
           variant="panel-solid"
           size="none"
           className="h-8 w-full"
-          onClick={onNewSession}
+          onClick={startNewSession}
           data-app-guidance="project-create"
         >
           <Plus size={14} aria-hidden="true" />
@@ -73,7 +69,7 @@ export function SessionSidebar({ onNewSession, onDeleteSession }: SessionSidebar
                 isActive={session.id === activeSessionId}
                 isTabStop={isTabStop}
                 onSelect={() => setActiveSessionId(session.id)}
-                onDelete={() => onDeleteSession(session.id)}
+                onDelete={() => sendEvent({ type: 'session.delete', payload: { sessionId: session.id } })}
                 isActionMenuOpen={session.id === openMenuId}
                 onToggleActionMenu={() => setOpenMenuId((open) => (open === session.id ? null : session.id))}
                 onCloseActionMenu={() => setOpenMenuId((open) => (open === session.id ? null : open))}

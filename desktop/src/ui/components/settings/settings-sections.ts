@@ -1,6 +1,19 @@
+import type { LoadComponent } from '../shared/OnDemand';
+
+export interface SettingsSection {
+  id: string;
+  label: string;
+  /** Missing as long as its page isn't built. */
+  load?: LoadComponent<object>;
+}
+
 /** The pages of the settings, in the order of their menu. */
-export const SETTINGS_SECTIONS = [
-  { id: 'account', label: 'Account' },
+export const SETTINGS_SECTIONS: readonly SettingsSection[] = [
+  {
+    id: 'account',
+    label: 'Account',
+    load: () => import('./AccountSection').then((module) => module.AccountSection),
+  },
   { id: 'notifications', label: 'Notifications' },
   { id: 'devices', label: 'Devices' },
   { id: 'llm-providers', label: 'API and Pricing' },
@@ -11,4 +24,4 @@ export const SETTINGS_SECTIONS = [
   { id: 'contracts', label: 'Work' },
   { id: 'usage', label: 'Usage' },
   { id: 'help', label: 'Help' },
-] as const;
+];

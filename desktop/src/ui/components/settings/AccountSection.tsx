@@ -5,7 +5,7 @@ import { Button } from '../shared/Button';
 import { MessageBox } from '../shared/MessageBox';
 
 /** Who is signed in, and the way out. */
-export function AccountView() {
+export function AccountSection() {
   const { user, isSigningOut, logoutError, logout } = useAuthStore();
   const profile = useProfileStore((state) => state.profile);
   const name = profile?.display_name || user?.displayName || profile?.username || user?.email || 'Your account';

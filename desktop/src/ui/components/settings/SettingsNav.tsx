@@ -1,6 +1,6 @@
 import { useSettingsStore } from '../../store/useSettingsStore';
-import { NavEntry } from './NavEntry';
-import { PanelHeading } from './PanelHeading';
+import { NavEntry } from '../sidebar/NavEntry';
+import { PanelHeading } from '../sidebar/PanelHeading';
 import { SETTINGS_SECTIONS } from './settings-sections';
 
 export function SettingsNav() {

@@ -1,0 +1,14 @@
+import { useCallback } from 'react';
+import { requestWorkspaceList } from '../../lib/workspace-list';
+import { ComingLater } from '../layout/ComingLater';
+import type { MainTabProps } from '../layout/main-tab';
+import { useVisiblePoll } from '../sidebar/useVisiblePoll';
+
+export const WORKSPACE_LIST_POLL_MS = 10_000;
+
+/** Beside the list of projects and machines, which is kept up to date as long as somebody can see it. */
+export function WorkspacesPage({ connected, sendEvent }: MainTabProps) {
+  const refresh = useCallback(() => requestWorkspaceList(sendEvent), [sendEvent]);
+  useVisiblePoll(refresh, WORKSPACE_LIST_POLL_MS, connected);
+  return <ComingLater title="Projects & Devices" text="The details of a project are not here yet." />;
+}
