@@ -11,3 +11,7 @@ export const formatApiErrorBody = (body: unknown, fallback: string): string => b
 export async function assertOk(response: Response, fallback: string): Promise<void> {
   if (!response.ok) throw new Error(await responseErrorMessage(response, fallback));
 }
+
+/** The text for a failed request: what the service says in the error or in the body, or the fallback. */
+export const getErrorMessage = (failure: unknown, fallback: string): string =>
+  backendErrorMessage(failure instanceof Error ? failure.message : failure) ?? fallback;

@@ -119,7 +119,7 @@ export interface AttachmentPreview {
 
 /** The offline copy of the agent-to-agent conversation list; the records are the page's own. */
 export interface A2AListSnapshot {
-  conversations: Record<string, unknown>[];
+  conversations: object[];
   pendingCount: number;
 }
 

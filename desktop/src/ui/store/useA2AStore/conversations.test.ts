@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { overrideBridge } from '../services/desktop-bridge';
-import { useA2AStore } from './useA2AStore';
+import { overrideBridge } from '../../services/desktop-bridge';
+import { useA2AStore } from '.';
 
 let restore: () => void;
 /** Loads of the list that the test answers. */

@@ -1,0 +1,220 @@
+/** What the user does with a conversation. */
+import { readA2AMessages } from '../../../shared/a2a-records';
+import { getErrorMessage } from '../../../shared/api-errors';
+import { reportHandled } from '../../../shared/report-handled';
+import { isText } from '../../../shared/values';
+import { extractErrorCode, jsonRequest } from '../../services/api-client';
+import { desktopBridge } from '../../services/desktop-bridge';
+import type { ConversationList } from './conversation-list';
+import { buildMessagesUrl, buildOptimisticMessage, confirmOptimisticMessage } from './message-list';
+import type { OpenConversation } from './open-conversation';
+import { a2aFetch, conversationPath, expectSuccess, isRefused, readJson } from './requests';
+import { type A2AAccess, type A2AActions, NO_ERROR, NO_SELECTION } from './types';
+import { beginReply, findReply, forgetUnanswered, keepUnanswered } from './unanswered-replies';
+
+/** What was done is shown as done, however long the lists take to come. */
+const LONGEST_REFRESH_MS = 2000;
+
+type ConversationActions = Pick<
+  A2AActions,
+  | 'archiveConversation'
+  | 'setAgentProcessingEnabled'
+  | 'acceptConversation'
+  | 'rejectConversation'
+  | 'replyToConversation'
+  | 'resolveConversation'
+  | 'initiateConversation'
+>;
+
+const asUploads = (ids: string[] = []) => ids.map((upload_id) => ({ upload_id }));
+const post = (path: string, body?: object) => a2aFetch(path, body ? jsonRequest('POST', body) : { method: 'POST' });
+
+export function createConversationActions(
+  { get, set, owner }: A2AAccess,
+  list: ConversationList,
+  open: OpenConversation,
+): ConversationActions {
+  const ended = { actionLoading: false, actionInFlight: null };
+
+  async function refreshAfterAction(id: string, withCount: boolean): Promise<void> {
+    const refresh = Promise.allSettled([
+      get().loadConversations(),
+      withCount && get().loadPendingCount(),
+      open.isOpen(id) && get().loadMessages(id),
+    ]);
+    await Promise.race([refresh, new Promise((resolve) => setTimeout(resolve, LONGEST_REFRESH_MS))]);
+  }
+
+  /** `finish` does what follows once the service has taken the request; nothing when it has not. */
+  async function act<Result>(
+    name: string,
+    fallback: string,
+    send: () => Promise<Response>,
+    finish: (reply: Response) => Promise<Result>,
+    takeBack?: (error: unknown) => void,
+  ): Promise<Result | undefined> {
+    const mine = owner();
+    set({ actionLoading: true, actionInFlight: name, ...NO_ERROR });
+    try {
+      const reply = await expectSuccess(await send(), fallback);
+      if (mine !== owner()) return undefined;
+      list.written();
+      const result = await finish(reply);
+      if (mine === owner()) set(ended);
+      return result;
+    } catch (error) {
+      reportHandled(error, 'desktop/src/ui/store/useA2AStore/conversation-actions:1');
+      if (mine !== owner()) return undefined;
+      takeBack?.(error);
+      set({ ...ended, error: getErrorMessage(error, fallback) });
+      return undefined;
+    }
+  }
+
+  /** Answers a request of the other side; the agent then goes on. */
+  const decide = async (id: string, decision: 'accept' | 'reject', body: object): Promise<boolean> => {
+    const send = () => post(conversationPath(id, decision), body);
+    const isTaken = await act(`${decision}_conversation`, `Failed to ${decision} conversation`, send, async () => {
+      list.change(id, { status: 'working' });
+      await refreshAfterAction(id, true);
+      return true;
+    });
+    return isTaken === true;
+  };
+
+  return {
+    archiveConversation: async (id) => {
+      const send = () => post(conversationPath(id, 'archive'));
+      const isTaken = await act('archive_conversation', 'Failed to archive conversation', send, async () => {
+        set(({ conversations, selectedConversationId }) => ({
+          ...ended,
+          conversations: conversations.filter((conversation) => conversation.id !== id),
+          ...(selectedConversationId === id ? NO_SELECTION : {}),
+        }));
+        list.keepCopy();
+        await get().loadPendingCount();
+        return true;
+      });
+      return isTaken === true;
+    },
+
+    setAgentProcessingEnabled: async (id, enabled) => {
+      const mine = owner();
+      const flagOf = () => get().conversations.find((conversation) => conversation.id === id)?.agent_processing_enabled;
+      const before = flagOf() !== false;
+      const show = (agent_processing_enabled: boolean) => {
+        list.change(id, { agent_processing_enabled });
+        list.keepCopy();
+      };
+      const release = list.holdAgentProcessing(id, enabled);
+      show(enabled);
+      const fallback = 'Failed to update agent processing';
+      try {
+        const reply = await a2aFetch(conversationPath(id, 'agent-processing'), jsonRequest('PUT', { enabled }));
+        await expectSuccess(reply, fallback);
+        if (mine !== owner()) return false;
+        list.written();
+        set(NO_ERROR);
+        return true;
+      } catch (error) {
+        reportHandled(error, 'desktop/src/ui/store/useA2AStore/conversation-actions:2');
+        if (mine !== owner()) return false;
+        if (flagOf() === enabled) show(before);
+        set({ error: getErrorMessage(error, fallback), errorCode: extractErrorCode(error) ?? null });
+        return false;
+      } finally {
+        release();
+      }
+    },
+
+    acceptConversation: (id, instructions, messageId = null) =>
+      decide(id, 'accept', { instructions: instructions || null, message_id: messageId }),
+    rejectConversation: (id, messageId = null) => decide(id, 'reject', { message_id: messageId }),
+
+    resolveConversation: async (id, action, replyText, messageId) => {
+      const name = ['accept', 'thats_me'].includes(action) ? `resolve_${action}` : 'resolve_ignore';
+      const body = { action, reply_text: replyText || null, message_id: messageId || null };
+      const send = () => post(conversationPath(id, 'resolve'), body);
+      const isTaken = await act(name, 'Failed to resolve conversation', send, async () => {
+        await refreshAfterAction(id, true);
+        return true;
+      });
+      return isTaken === true;
+    },
+
+    replyToConversation: async (
+      id,
+      content,
+      final = false,
+      { attachments, remoteContextId, replyToMessageId } = {},
+    ) => {
+      const reply = {
+        content,
+        final,
+        attachments: asUploads(attachments),
+        remote_context_id: remoteContextId || null,
+        reply_to_message_id: replyToMessageId || null,
+      };
+      const { id: clientId, isAgain } = beginReply(id, reply);
+      const own = buildOptimisticMessage(clientId, content, replyToMessageId);
+      if (open.isOpen(id)) open.changeMessages(id, (messages) => [...messages, own]);
+
+      const fallback = 'Failed to send reply';
+      const lookFor = async () => {
+        const page = await readJson(await a2aFetch(buildMessagesUrl(id)), fallback);
+        const arrived = findReply(readA2AMessages(page.messages), clientId);
+        return arrived && Response.json({ message_id: arrived.id });
+      };
+      const send = async () => {
+        const arrived = isAgain && (await lookFor());
+        if (arrived) return arrived;
+        try {
+          const body = { ...reply, client_message_id: clientId };
+          return await expectSuccess(await post(conversationPath(id, 'reply'), body), fallback);
+        } catch (error) {
+          // Only the answer may have been lost.
+          const arrivedNow = isRefused(error) ? undefined : await lookFor().catch(() => undefined);
+          if (arrivedNow) return arrivedNow;
+          throw error;
+        }
+      };
+      const finish = async (answer: Response) => {
+        forgetUnanswered(id);
+        const { message_id } = (await answer.json().catch(() => null)) ?? {};
+        const serverId = isText(message_id) ? message_id.trim() : '';
+        if (serverId) open.changeMessages(id, (messages) => confirmOptimisticMessage(messages, clientId, serverId));
+        await refreshAfterAction(id, false);
+        return true;
+      };
+      const takeBack = (error: unknown) => {
+        if (isRefused(error)) forgetUnanswered(id);
+        else keepUnanswered(id, clientId, reply);
+        open.changeMessages(id, (messages) => messages.filter((message) => message.id !== clientId));
+      };
+      return (await act('reply_conversation', fallback, send, finish, takeBack)) === true;
+    },
+
+    initiateConversation: async (to, message, attachments, { sourceAgentSlug } = {}) => {
+      const slug = sourceAgentSlug?.trim();
+      const source = slug ? { source_agent_slug: slug } : {};
+      const body = { to, message, attachments: asUploads(attachments), ...source };
+      const send = () => post('/api/a2a/conversations/initiate', body);
+      const finish = async (answer: Response) => {
+        const { thread_id, agent_slug, context_id } = (await answer.json().catch(() => null)) ?? {};
+        set(ended);
+        const agentSlug = isText(agent_slug) ? agent_slug.trim() : '';
+        if (isText(thread_id) && thread_id && agentSlug) {
+          const payload = { threadId: thread_id, agentSlug };
+          desktopBridge()?.sendClientEvent?.({ type: 'session.subscribe-thread', payload });
+        }
+        const mine = owner();
+        await get().loadConversations();
+        const id = isText(context_id) ? context_id : '';
+        if (id && mine === owner()) get().selectConversation(id);
+        return id;
+      };
+      const takeBack = (error: unknown) => set({ errorCode: extractErrorCode(error) ?? null });
+      return (await act('initiate_conversation', 'Failed to start conversation', send, finish, takeBack)) ?? null;
+    },
+  };
+}

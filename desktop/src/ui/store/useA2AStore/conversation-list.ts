@@ -1,0 +1,214 @@
+/** The list of conversations with its offline copy, the number that waits for the user, and the lists of threads. */
+import type { A2AConversation } from '../../../shared/a2a-records';
+import { getErrorMessage } from '../../../shared/api-errors';
+import { newestByKey, newestWins, singleFlight } from '../../../shared/async';
+import { reportHandled } from '../../../shared/report-handled';
+import { isPlainObject, isText } from '../../../shared/values';
+import { readListCache, writeListCache } from './list-cache';
+import { a2aFetch, isRefused, readJson } from './requests';
+import { type A2AAccess, type A2AActions, NO_ERROR, NO_SELECTION } from './types';
+
+const RELOAD_DELAY_MS = 250;
+const RETRY_MS = 5000;
+/** The copy holds the whole list; many changes in a row are written once. */
+const CACHE_DELAY_MS = 500;
+const PATH = '/api/a2a/conversations';
+
+type ListActions = Pick<
+  A2AActions,
+  'hydrateCache' | 'loadConversations' | 'ensureConversationsLoaded' | 'loadPendingCount' | 'loadLinkedConversations'
+>;
+
+export interface ConversationList {
+  actions: ListActions;
+  /** Changes a conversation wherever it is listed. */
+  change: (id: string, fields: Partial<A2AConversation>) => void;
+  keepCopy: () => void;
+  /** A write of the user's has gone through: a list that was asked for before is out of date. */
+  written: () => void;
+  /** Shows this value until the service has answered; gives the end of it. */
+  holdAgentProcessing: (id: string, enabled: boolean) => () => void;
+  scheduleReload: (delay?: number) => void;
+  reset: () => void;
+}
+
+const readConversations = (value: unknown): A2AConversation[] =>
+  Array.isArray(value) ? value.filter((entry) => isPlainObject(entry) && isText(entry.id)) : [];
+
+export function createConversationList({ get, set, owner }: A2AAccess): ConversationList {
+  const reads = singleFlight<object, void>();
+  const lists = singleFlight<object, boolean>();
+  const counts = newestWins();
+  const linked = newestByKey<string>();
+  const held = new Map<string, boolean>();
+  let loadedAt = 0;
+  let writes = 0;
+  /** Counts what the service has told of conversations. */
+  let changes = 0;
+  let reloadTimer: ReturnType<typeof setTimeout> | undefined;
+  let copyTimer: ReturnType<typeof setTimeout> | undefined;
+
+  const withHeld = (conversations: A2AConversation[]): A2AConversation[] =>
+    held.size === 0
+      ? conversations
+      : conversations.map((conversation) => {
+          const enabled = held.get(conversation.id);
+          return enabled === undefined ? conversation : { ...conversation, agent_processing_enabled: enabled };
+        });
+
+  const keepCopy = () => {
+    copyTimer ??= setTimeout(() => {
+      copyTimer = undefined;
+      const { conversations, pendingCount } = get();
+      writeListCache({ conversations, pendingCount });
+    }, CACHE_DELAY_MS);
+  };
+
+  const reload = (delay: number) => {
+    clearTimeout(reloadTimer);
+    reloadTimer = setTimeout(async () => {
+      const mine = owner();
+      const isSettled = await load(undefined, { silent: true });
+      if (!isSettled && mine === owner()) reload(RETRY_MS);
+    }, delay);
+  };
+
+  /** Asked again when a write of the user's has overtaken it: the answer would take that back on the screen. */
+  async function fetchList(actionId: string | undefined, mine: object): Promise<A2AConversation[]> {
+    for (;;) {
+      const known = writes;
+      const { conversations } = await readJson(await a2aFetch(PATH, {}, actionId), 'Failed to load conversations');
+      if (known === writes || mine !== owner()) return withHeld(readConversations(conversations));
+    }
+  }
+
+  /** False when it is worth another try. */
+  async function loadList(actionId: string | undefined, silent: boolean): Promise<boolean> {
+    const mine = owner();
+    const known = changes;
+    if (!silent) set({ loading: true, ...NO_ERROR });
+    try {
+      const conversations = await fetchList(actionId, mine);
+      if (mine !== owner()) return false;
+      const { selectedConversationId } = get();
+      const isGone = selectedConversationId && !conversations.some(({ id }) => id === selectedConversationId);
+      set({
+        ...(isGone ? NO_SELECTION : {}),
+        conversations,
+        conversationsLoaded: true,
+        cacheHydrated: true,
+        loading: false,
+      });
+      loadedAt = Date.now();
+      keepCopy();
+      // The reload that the change asked for may have joined this load, whose answer can be older.
+      if (known !== changes) reload(RELOAD_DELAY_MS);
+      return true;
+    } catch (error) {
+      reportHandled(error, 'desktop/src/ui/store/useA2AStore/conversation-list:1');
+      const text = getErrorMessage(error, 'Failed to load conversations');
+      if (mine === owner() && !silent) set({ loading: false, error: text });
+      return isRefused(error);
+    }
+  }
+
+  async function hydrateCache(): Promise<void> {
+    if (get().cacheHydrated) return;
+    const mine = owner();
+    await reads(mine, async () => {
+      const copy = await readListCache();
+      if (mine !== owner()) return;
+      set(({ conversations, conversationsLoaded, pendingCount }) => ({
+        cacheHydrated: true,
+        conversations: conversationsLoaded || !copy ? conversations : copy.conversations,
+        conversationsLoaded: conversationsLoaded || Boolean(copy?.conversations.length),
+        pendingCount: pendingCount || (copy?.pendingCount ?? 0),
+      }));
+    });
+  }
+
+  const load = async (actionId?: string, { silent = false, staleMs = 0 } = {}): Promise<boolean> => {
+    await hydrateCache();
+    if (loadedAt && Date.now() - loadedAt < staleMs) return true;
+    return lists(owner(), () => loadList(actionId, silent && get().conversationsLoaded));
+  };
+
+  const actions: ListActions = {
+    hydrateCache,
+    loadConversations: async (actionId, options) => {
+      await load(actionId, options);
+    },
+    ensureConversationsLoaded: async () => {
+      await hydrateCache();
+      if (!get().conversationsLoaded) await load();
+    },
+
+    loadPendingCount: async (actionId) => {
+      const isCurrent = counts.begin();
+      try {
+        const reply = await a2aFetch('/api/a2a/pending-count', {}, actionId);
+        if (!reply.ok) return;
+        const { count } = await reply.json();
+        if (!isCurrent()) return;
+        set({ pendingCount: Number(count) || 0, cacheHydrated: true });
+        keepCopy();
+      } catch (error) {
+        reportHandled(error, 'desktop/src/ui/store/useA2AStore/conversation-list:2');
+      }
+    },
+
+    loadLinkedConversations: async (threadId) => {
+      const isCurrent = linked.begin(threadId);
+      try {
+        const reply = await a2aFetch(`${PATH}?thread_id=${encodeURIComponent(threadId)}`);
+        if (!reply.ok) return;
+        const conversations = withHeld(readConversations((await reply.json()).conversations));
+        if (!isCurrent()) return;
+        set((state) => ({ linkedConversations: { ...state.linkedConversations, [threadId]: conversations } }));
+      } catch (error) {
+        reportHandled(error, 'desktop/src/ui/store/useA2AStore/conversation-list:3');
+      }
+    },
+  };
+
+  return {
+    actions,
+    change: (id, fields) => {
+      const changed = (conversations: A2AConversation[]) =>
+        conversations.some((conversation) => conversation.id === id)
+          ? conversations.map((conversation) =>
+              conversation.id === id ? { ...conversation, ...fields } : conversation,
+            )
+          : conversations;
+      set(({ conversations, linkedConversations }) => ({
+        conversations: changed(conversations),
+        linkedConversations: Object.fromEntries(
+          Object.entries(linkedConversations).map(([threadId, list]) => [threadId, changed(list)]),
+        ),
+      }));
+    },
+    keepCopy,
+    written: () => {
+      writes += 1;
+    },
+    holdAgentProcessing: (id, enabled) => {
+      held.set(id, enabled);
+      return () => {
+        if (held.get(id) === enabled) held.delete(id);
+      };
+    },
+    scheduleReload: (delay = RELOAD_DELAY_MS) => {
+      changes += 1;
+      reload(delay);
+    },
+    reset: () => {
+      counts.cancel();
+      linked.forget();
+      held.clear();
+      loadedAt = 0;
+      clearTimeout(reloadTimer);
+      clearTimeout(copyTimer);
+      copyTimer = undefined;
+    },
+  };
+}

@@ -1,0 +1,37 @@
+/** The copy of the conversation list that the back end keeps for its user, so that there is one while offline. */
+import { type A2AConversation, parseA2AConversation } from '../../../shared/a2a-records';
+import { listOf } from '../../../shared/read-fields';
+import { reportHandled } from '../../../shared/report-handled';
+import type { A2AListSnapshot } from '../../../shared/types';
+import { isPlainObject } from '../../../shared/values';
+import { desktopBridge } from '../../services/desktop-bridge';
+
+interface ListSnapshot extends A2AListSnapshot {
+  conversations: A2AConversation[];
+}
+
+const readConversations = listOf((entry) => (isPlainObject(entry) ? parseA2AConversation(entry) : null));
+
+export function normalizeListSnapshot(snapshot: Partial<A2AListSnapshot> | null | undefined): ListSnapshot | undefined {
+  if (!snapshot) return undefined;
+  const { conversations, pendingCount } = snapshot;
+  return {
+    conversations: readConversations(conversations) ?? [],
+    pendingCount: typeof pendingCount === 'number' ? pendingCount : 0,
+  };
+}
+
+export async function readListCache(): Promise<ListSnapshot | undefined> {
+  try {
+    return normalizeListSnapshot(await desktopBridge()?.a2a?.getListCache());
+  } catch (error) {
+    reportHandled(error, 'desktop/src/ui/store/useA2AStore/list-cache:1');
+    return undefined;
+  }
+}
+
+export function writeListCache(snapshot: A2AListSnapshot): void {
+  desktopBridge()
+    ?.a2a?.setListCache(normalizeListSnapshot(snapshot)!)
+    .catch((error: unknown) => reportHandled(error, 'desktop/src/ui/store/useA2AStore/list-cache:2'));
+}
