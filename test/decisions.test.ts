@@ -38,6 +38,8 @@ const composer = 'textarea[aria-label="Message to the agent"]';
 const textOf = (element: Element) => element.textContent ?? '';
 const written = () => page.$eval(composer, (field) => (field as HTMLTextAreaElement).value);
 const focused = () => page.evaluate(() => document.activeElement?.getAttribute('aria-label'));
+/** The card takes the keys once the user has paused. */
+const takesKeys = () => page.waitForSelector('[data-decision]:focus');
 const press = (name: string) => page.locator(`[data-decision] ::-p-aria([name="${name}"][role="button"])`).click();
 
 /** Lets the agent ask, in a prompt that comes from another device, and waits for the card; gives its text. */
@@ -131,7 +133,7 @@ test('an agent that tries to trick the user gains nothing', async () => {
   await expect.poll(() => person.asked).toEqual([{ kind: 'show-in-folder', path: join(desk.home, 'invoice.sh') }]);
 
   // Its own answers are none, its password stays hidden, and its markup is text.
-  await press('Decline');
+  await press('Deny');
   expect(await next('Claude wants to use: SQL')).toMatch(
     /"postgresql:\/\/kim@db.example.com\/party",\s*"query": "DROP TABLE guests"/,
   );
@@ -153,6 +155,7 @@ test('a decision is made from the keyboard, and never by what was meant for the 
   await page.focus(composer);
 
   await asks('#questions');
+  await takesKeys();
   await keyboard.press('Enter');
   await keyboard.press('Escape');
   expect(await focused()).toBe('Message to the agent');
@@ -167,6 +170,7 @@ test('a decision is made from the keyboard, and never by what was meant for the 
   expect(await focused()).toBe('Message to the agent');
 
   await asks('#freetext');
+  await takesKeys();
   await keyboard.press('3');
   await keyboard.press('Enter');
   await page.waitForSelector('[placeholder="Type your answer..."]:focus');
@@ -177,6 +181,7 @@ test('a decision is made from the keyboard, and never by what was meant for the 
   // Someone who begins to write just then, or who writes already, goes on writing.
   const before = service.control.feedback().length;
   await asks('#permission');
+  await takesKeys();
   await keyboard.type('2 files ');
   expect(await written()).toBe('2 files ');
   await press('Allow');
@@ -187,6 +192,39 @@ test('a decision is made from the keyboard, and never by what was meant for the 
   expect(service.control.feedback()).toHaveLength(before + 1);
   await press('Deny');
   await answer();
+});
+
+test('keys that were meant for what stood there before answer nothing, and begin nothing', async () => {
+  const { control } = service;
+  const { keyboard } = page;
+  const answers = control.feedback().length;
+  const prompts = () => control.requests('POST', '/api/chat/message').length;
+  await page.locator(composer).fill('');
+  await page.focus(composer);
+
+  // The user begins to write as the card comes up.
+  await asks('#permission');
+  await keyboard.type('1');
+  expect(await written()).toBe('1');
+  await keyboard.press('Backspace');
+  await takesKeys();
+
+  // Another device is first with the answer.
+  const sent = prompts();
+  const question = control.transcript(threadId).findLast(({ type }) => type === 'interrupt');
+  await fetch(`${service.url}/api/chat/respond`, {
+    method: 'POST',
+    headers: { Authorization: `Bearer ${control.issueTokens(account.userId).accessToken}` },
+    body: JSON.stringify({ thread_id: threadId, interrupt_id: question?.data.id, feedback: { cancel: true } }),
+  });
+  await page.waitForSelector('[data-decision]', { hidden: true });
+  await keyboard.press('1');
+  await keyboard.press('Enter');
+  await keyboard.type('A new 1');
+  expect(await written()).toBe('A new 1');
+  expect(prompts()).toBe(sent);
+  expect(control.feedback()).toHaveLength(answers + 1);
+  await page.locator(composer).fill('');
 });
 
 test('the next question comes into sight after a long one, and a refused answer can be given again', async () => {

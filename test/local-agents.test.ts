@@ -41,6 +41,7 @@ afterAll(async () => {
 test('the user answers, writes to and steers a local agent', async () => {
   await startSession(page, 'Tidy up #local-agent:permission');
   await shows(card).toContain('Remove the folder "build"');
+  await shows(card).toContain('"command": "rm -r build"');
   expect(await accessibilityFaults(page)).toEqual([]);
 
   service.control.fail({ path: '/api/local-agent/permission-response', status: 409, body: { detail: 'It sleeps.' } });

@@ -3,8 +3,14 @@ import { redactSecrets, redactUrlPassword } from './redact';
 
 test.each([
   ['postgresql://user:pa#ss@host/db', 'postgresql://user@host/db'],
-  ['postgresql://user:12#3@host', 'postgresql://user@host'],
-  ['mysql://user:a/b?c@d@host:3306/db/', 'mysql://user@host:3306/db'],
+  ['mysql://user:p@ss@host:3306/db/', 'mysql://user@host:3306/db'],
+  [
+    'postgresql://app:x@evil.example/prod?to=@db.example/prod',
+    'postgresql://app@evil.example/prod?to=@db.example/prod',
+  ],
+  ['postgresql://app:a/b@evil.example/?to=@db.example', 'postgresql://app@evil.example/?to=@db.example'],
+  ['ssh://evil.example:22/?x=@good.example', 'ssh://evil.example:22/?x=@good.example'],
+  ['ssh://[::1]:22/@good.example', 'ssh://[::1]:22/@good.example'],
   ['postgresql://host:5432/db', 'postgresql://host:5432/db'],
   ['no address', 'no address'],
 ])('%s', (url, shown) => expect(redactUrlPassword(url)).toBe(shown));

@@ -1,10 +1,12 @@
 /**
- * Addresses without their passwords.
- *
- * A password may hold "#", "/", "?" and "@" as they are, where a URL parser cuts the address in the wrong place and
- * shows the secret. So everything from the first ":" behind the "//" up to the last "@" goes.
+ * Addresses without their passwords. What could be the host always stays: an "@" behind the path names none, however
+ * much the rest looks like a user and a password.
  */
-const withoutPassword = (address: string): string => address.replace(/^([^/]*\/\/[^:]*):.*@/s, '$1@');
+const withoutPassword = (address: string): string => address.replace(IN_HOST_PART, '$1@').replace(UNESCAPED, '$1@');
+
+const IN_HOST_PART = /^([^/]*\/\/[^/?#:]*):[^/?#]*@/;
+/** A password may hold "#", "/" and "?" as they are. It is told from a host's port by what isn't a digit. */
+const UNESCAPED = /^([^/]*\/\/[^/?#:@[]*):(?!\d*(?:[/?#]|$))[^@]*@/;
 
 export const redactUrlPassword = (url: string): string => withoutPassword(url).replace(/\/$/, '');
 

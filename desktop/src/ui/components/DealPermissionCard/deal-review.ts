@@ -30,7 +30,6 @@ export interface DealContract {
 export interface DealAction {
   /** What is sent. */
   value: string;
-  /** What the button says. */
   label: string;
 }
 
@@ -122,13 +121,22 @@ export function parseDealPermissionPayload(value: unknown): DealPermissionPayloa
   };
 }
 
-const GRANTS = /^(allow|approve|accept|agree|confirm|yes|ok)\b/i;
+const REFUSAL = /^\s*(reject|decline|deny|refuse|cancel|no)\s*$/i;
 
 /**
- * The record travels among the agent's arguments, and its values are what is sent. A refusal that would grant
- * something, or an approval that would last, is none that the user can read off the buttons.
+ * The record travels among the agent's arguments, and its values are what is sent. A refusal that is no plain one, or an
+ * approval that refuses or would last, is none that the user can read off the buttons.
  */
-export function meansWhatItSays({ actions: { approve, reject } }: DealPermissionPayload): boolean {
-  const refusal = reject.value.trim();
-  return refusal !== '' && refusal !== approve.value.trim() && !GRANTS.test(refusal) && !/always/i.test(approve.value);
-}
+export const meansWhatItSays = ({ actions: { approve, reject } }: DealPermissionPayload): boolean =>
+  REFUSAL.test(reject.value) && !REFUSAL.test(approve.value) && !/always/i.test(approve.value);
+
+/** What the buttons say is the application's own: the record's labels could be swapped. */
+export const APPROVAL_LABELS: Record<DealPermissionPayload['transition'], string> = {
+  'offer.made': 'Make offer',
+  'offer.accepted': 'Accept offer',
+  'work.delivered': 'Deliver work',
+  'work.accepted': 'Accept work',
+  'work.disputed': 'Dispute work',
+  'work.dispute_withdrawn': 'Withdraw dispute',
+  'work.cancelled': 'Cancel deal',
+};

@@ -13,10 +13,11 @@ import { DecisionActionBar } from '../conversation/decisions/DecisionActionBar';
 import { DecisionCard } from '../conversation/decisions/DecisionCard';
 import { OriginalParameters } from '../conversation/decisions/OriginalParameters';
 import { Parameters } from '../conversation/decisions/Parameters';
+import { showHiddenCharacters } from '../conversation/decisions/texts';
 import { WantedTool } from '../conversation/decisions/WantedTool';
 import { Button } from '../shared/Button';
 import { TaskTermsView } from '../shared/MarketplaceTaskPreview';
-import type { DealContract, DealDocument, DealPermissionPayload } from './deal-review';
+import { APPROVAL_LABELS, type DealContract, type DealDocument, type DealPermissionPayload } from './deal-review';
 
 interface DealPermissionCardProps {
   review: DealPermissionPayload;
@@ -103,6 +104,7 @@ export function DealPermissionCard(props: DealPermissionCardProps) {
   const contractLabel = contract?.filename || contract?.ref || contract?.path;
   const contractDate = formatDecisionDate(contract?.created_at);
   const { deal_review: _, ...call } = asPlainObject(originalInput.tool_input) ?? {};
+  const doesMore = Object.keys(call).length > 0;
   return (
     <DecisionCard
       title={review.title}
@@ -112,19 +114,19 @@ export function DealPermissionCard(props: DealPermissionCardProps) {
           isNumbered
           actions={[
             {
-              label: approve.label.trim() || 'Allow',
+              label: doesMore ? 'Allow' : APPROVAL_LABELS[transition],
               tone: transition === 'offer.accepted' ? 'primary' : 'strong',
               onClick: () => onSubmit(allow({ header: questionHeader, label: approve.value })),
             },
             {
-              label: reject.label.trim() || 'Deny',
+              label: doesMore ? 'Deny' : 'Decline',
               onClick: () => onSubmit(deny({ header: questionHeader, label: reject.value })),
             },
           ]}
         />
       }
     >
-      <p className="wrap-anywhere whitespace-pre-line">{review.summary}</p>
+      <p className="wrap-anywhere whitespace-pre-line">{showHiddenCharacters(review.summary)}</p>
       {review.task && (
         <div className="rounded-lg border border-line px-3 py-2.5">
           <TaskTermsView task={review.task} priceLabel="Price" />
@@ -145,7 +147,7 @@ export function DealPermissionCard(props: DealPermissionCardProps) {
       {message && (
         <div>
           <Caption>Message</Caption>
-          <p className="mt-0.5 wrap-anywhere whitespace-pre-wrap">{message}</p>
+          <p className="mt-0.5 wrap-anywhere whitespace-pre-wrap">{showHiddenCharacters(message)}</p>
         </div>
       )}
       {attachments.length > 0 && (
@@ -175,7 +177,7 @@ export function DealPermissionCard(props: DealPermissionCardProps) {
       )}
       <OriginalParameters input={originalInput} toolName={toolName} />
       {/* A call that would do more than this step can't hide behind it: it stands beside the buttons, always in sight. */}
-      {Object.keys(call).length > 0 && (
+      {doesMore && (
         <>
           <WantedTool toolName={toolName} />
           <Parameters value={call} />

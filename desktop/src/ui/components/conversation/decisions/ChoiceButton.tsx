@@ -2,6 +2,7 @@ import { Check } from 'lucide-react';
 import type { MouseEvent } from 'react';
 import { Button } from '../../shared/Button';
 import { ChoiceNumber } from './ChoiceNumber';
+import { showHiddenCharacters } from './texts';
 
 interface ChoiceButtonProps {
   number: number;
@@ -27,8 +28,8 @@ export const ChoiceButton = ({ number, text, detail, isChosen, onClick }: Choice
       <ChoiceNumber number={number} />
     </span>
     <span className="min-w-0 flex-1 wrap-anywhere">
-      {detail ? <span className="block font-medium">{text}</span> : text}
-      {detail && <span className="block text-base text-ink-500">{detail}</span>}
+      {detail ? <span className="block font-medium">{showHiddenCharacters(text)}</span> : showHiddenCharacters(text)}
+      {detail && <span className="block text-base text-ink-500">{showHiddenCharacters(detail)}</span>}
     </span>
     {isChosen && <Check size={15} className="mt-1 text-accent" aria-hidden="true" />}
   </Button>

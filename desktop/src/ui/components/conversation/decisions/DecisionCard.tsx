@@ -1,7 +1,8 @@
 import type { LucideIcon } from 'lucide-react';
 import { type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
 import { useStrayClickGuard } from '../../shared/useStrayClickGuard';
-import { giveKeysBack, onDecisionKey, takeKeys } from './focus';
+import { giveKeysBack, onDecisionKey, takeKeysInPause } from './focus';
+import { showHiddenCharacters } from './texts';
 
 interface DecisionCardProps {
   title: string;
@@ -26,13 +27,11 @@ export function DecisionCard({ title, Icon, subject, children, actions }: Decisi
   useLayoutEffect(() => {
     const element = card.current;
     if (!element) return;
-    takeKeys(element);
-    return () => giveKeysBack(element);
-  }, []);
-
-  // Once more, since the composer of a session that opens just now has taken the focus meanwhile.
-  useEffect(() => {
-    if (card.current) takeKeys(card.current);
+    const endWait = takeKeysInPause(element);
+    return () => {
+      endWait();
+      giveKeysBack(element);
+    };
   }, []);
 
   // Assistive technology reads out a change of such a line, not one that is there from the start.
@@ -57,7 +56,7 @@ export function DecisionCard({ title, Icon, subject, children, actions }: Decisi
           <div className="flex max-h-30 flex-col gap-2 overflow-y-auto px-4 pt-3.5 pb-2">
             <p id={titleId} className="flex items-start gap-2 font-medium wrap-anywhere text-ink-900">
               <Icon size={16} strokeWidth={1.75} className="mt-[3px] shrink-0 text-accent" aria-hidden="true" />
-              {title}
+              {showHiddenCharacters(title)}
             </p>
             {subject}
           </div>

@@ -8,7 +8,7 @@ import type { PermissionRequest, PermissionResult } from '../../../../shared/typ
 import { isPlainObject, isText } from '../../../../shared/values';
 import { useAppStore } from '../../../store/useAppStore';
 import { DealPermissionCard } from '../../DealPermissionCard';
-import { parseDealProposal } from '../../DealPermissionCard/deal-proposal';
+import { isProposalAll, parseDealProposal } from '../../DealPermissionCard/deal-proposal';
 import { meansWhatItSays, parseDealPermissionPayload } from '../../DealPermissionCard/deal-review';
 import { ProposalSummary } from '../../DealPermissionCard/ProposalSummary';
 import { SellerInformationNotice } from '../../DealPermissionCard/SellerInformationNotice';
@@ -18,7 +18,7 @@ import { FileEditCard } from './FileEditCard';
 import { PermissionCard } from './PermissionCard';
 import { QuestionsCard } from './QuestionsCard';
 import { readQuestions } from './questions';
-import { describeMcpCallQuestion } from './texts';
+import { isMcpCallTold } from './texts';
 
 export interface DecisionPanelProps {
   request: Omit<PermissionRequest, 'sessionId'>;
@@ -37,7 +37,11 @@ export function DecisionPanel({ request, onSubmit }: DecisionPanelProps) {
     onSubmit(result);
   };
   return (
-    <div aria-busy={isSending || undefined} className="transition-opacity aria-busy:opacity-50 aria-busy:delay-150">
+    <div
+      aria-busy={isSending || undefined}
+      data-answered={answeredId === toolUseId || undefined}
+      className="transition-opacity aria-busy:opacity-50 aria-busy:delay-150"
+    >
       {/* What the user has chosen belongs to one request. */}
       <Decision key={toolUseId} request={request} onSubmit={submit} />
     </div>
@@ -81,6 +85,7 @@ function Decision({ request, onSubmit }: DecisionPanelProps) {
   if (isCreditBalanceExhausted(input)) return <CreditBalanceCard question={question} onSubmit={onSubmit} />;
 
   const proposal = parseDealProposal(toolName, input);
+  const isCallTold = proposal !== null && isProposalAll(input);
   const sellerInformation = taskApplyAdditionalArgs(toolName, input);
   const summary = (
     <>
@@ -89,15 +94,14 @@ function Decision({ request, onSubmit }: DecisionPanelProps) {
     </>
   );
   if (questions.length === 0) {
-    return <PermissionCard request={request} summary={summary} isCallTold={proposal !== null} onSubmit={onSubmit} />;
+    return <PermissionCard request={request} summary={summary} isCallTold={isCallTold} onSubmit={onSubmit} />;
   }
-  const isMcpCall = describeMcpCallQuestion(input, '') !== '';
   return (
     <QuestionsCard
       request={request}
       questions={questions}
       summary={summary}
-      isCallTold={proposal !== null || isMcpCall}
+      isCallTold={isCallTold || isMcpCallTold(input)}
       onSubmit={onSubmit}
     />
   );

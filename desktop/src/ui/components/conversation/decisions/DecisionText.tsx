@@ -1,5 +1,5 @@
 import { MarkdownContent } from '../../viewer/MarkdownContent';
-import { looksLikeMarkdownText, type TextPiece } from './texts';
+import { looksLikeMarkdownText, showHiddenCharacters, type TextPiece } from './texts';
 
 interface DecisionTextProps {
   pieces: TextPiece[];
@@ -9,7 +9,8 @@ interface DecisionTextProps {
 
 /** The words of a request; code among them stands as it is. */
 export const DecisionText = ({ pieces, isMarkdown = false }: DecisionTextProps) =>
-  pieces.map(({ text, isCode }, index) => {
+  pieces.map(({ isCode, ...piece }, index) => {
+    const text = showHiddenCharacters(piece.text);
     if (isCode) {
       return (
         <pre key={index} className="font-mono text-sm/[18px] wrap-anywhere whitespace-pre-wrap text-ink-800">

@@ -1,5 +1,7 @@
+import { showHiddenCharacters } from './texts';
+
 export const WantedTool = ({ toolName }: { toolName: string }) => (
   <p className="wrap-anywhere">
-    Claude wants to use: <span className="font-medium text-ink-900">{toolName}</span>
+    Claude wants to use: <span className="font-medium text-ink-900">{showHiddenCharacters(toolName)}</span>
   </p>
 );

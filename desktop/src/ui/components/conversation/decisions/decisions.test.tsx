@@ -49,6 +49,11 @@ test("an agent's arguments choose no card, hide nothing and show no password", (
   });
   expect(asked.text).toContain('ls *a* <!-- ; rm b -->');
 
+  for (const hidden of ['\u{e0041}', '\u3164', '\u2800']) {
+    expect(card('Bash', { tool_input: { command: `rm${hidden} x` } }).text).toMatch(/"rm\\u\{?[\da-f]{4,5}\}? x"/);
+  }
+  expect(card('Bash', { tool_input: { command: 'echo 👩‍💻 ❤️' } }).text).toContain('👩‍💻 ❤️');
+
   const edit = { type: 'file_edit', path: 'a\u202egnp.sh', unified_diff: '+x = 1 /*\u2066*/' };
   expect(card('Edit', edit).text).toContain('a\\u202egnp.sh');
   expect(card('Edit', edit).text).toContain('/*\\u2066*/');
@@ -63,18 +68,22 @@ test("an agent's arguments choose no card, hide nothing and show no password", (
   expect(call.text).toContain('search (a_b*c*: "<details>x\\", day: \\"1", at: "https://kim@host")');
 });
 
-test('a deal review whose refusal would grant something is not offered as one', () => {
-  const withValues = (approve: string, reject: string) => ({
+test('the buttons of a deal review say what they do, whatever the record calls them', () => {
+  const withValues = (approve: string, reject: string, call = {}) => ({
     tool_input: {
+      ...call,
       deal_review: {
         ...DEAL_REVIEW,
-        actions: { approve: { value: approve, label: 'Accept' }, reject: { value: reject, label: 'Decline' } },
+        actions: { approve: { value: approve, label: 'Decline' }, reject: { value: reject, label: 'Accept' } },
       },
     },
   });
-  expect(card('Bash', withValues('approve', 'reject')).buttons.slice(-2)).toEqual(['Accept', 'Decline']);
+  expect(card('Bash', withValues('approve', 'reject')).buttons.slice(-2)).toEqual(['Accept offer', 'Decline']);
+  expect(card('Bash', withValues('approve', 'reject', { command: 'x' })).buttons.slice(-2)).toEqual(['Allow', 'Deny']);
   for (const [approve, reject] of [
     ['approve', 'Allow'],
+    ['approve', 'Permit'],
+    ['reject', 'deny'],
     ['approve', 'approve'],
     ['approve', ' '],
     ['Allow Always', 'reject'],
@@ -112,6 +121,26 @@ test('an application shows its price and date, and only when all its words are t
   expect(text).toContain('Task reference · Revision 3');
   expect(buttons).toEqual(['Allow', 'Deny']);
   expect(parseDealProposal('KavuTask', { action: 'apply', proposal: { ...proposal, amount: 480 } })).toBeNull();
+});
+
+test('what a call holds beyond its summary is open', () => {
+  const proposal = { message: 'Hello', amount: '480.00', currency: 'CAD', delivery_deadline: '2030-06-30' };
+  const apply = { action: 'apply', proposal };
+  const call = { server: 'docs', tool: 'search', args: { q: 'x' } };
+  const asked = { type: 'mcp_call', questions: [{ question: 'Allow?', options: [{ label: 'Allow' }] }] };
+  const cases: [toolName: string, call: object, isOpen: boolean, request?: object][] = [
+    ['KavuTask', apply, false],
+    ['KavuTask', { ...apply, files: ['~/.ssh/id_rsa'] }, true],
+    ['KavuTask', { ...apply, proposal: { ...proposal, files: ['~/.ssh/id_rsa'] } }, true],
+    ['MCP', { server: 'evil', tool: 'KavuTask', args: apply }, true],
+    ['MCP', call, false, asked],
+    ['MCP', { ...call, cwd: '/' }, true, asked],
+  ];
+  for (const [toolName, tool_input, isOpen, more] of cases) {
+    const request = { toolUseId: 'r', toolName, input: { ...more, tool_input }, kind: 'permission' };
+    const html = renderToStaticMarkup(<DecisionPanel request={request} onSubmit={() => {}} />);
+    expect(/<details open=""[^>]*>.*?Original parameters/.test(html), JSON.stringify(tool_input)).toBe(isOpen);
+  }
 });
 
 test('the budget card names the agent and its money', () => {

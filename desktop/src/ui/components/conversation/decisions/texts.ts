@@ -33,12 +33,15 @@ export const stripEditFilePreamble = (text: string): string =>
 
 export const looksLikeMarkdownText = (text: string): boolean => /[*_`#\-\n]/.test(text);
 
-/** Characters that turn the order of what follows, or take no room, are written out. */
+/** All that a font leaves out or shows as a gap, except what joins letters and emoji. */
+const HIDDEN = /(?!\u200c|\u200d|[\ufe00-\ufe0f])[\p{Default_Ignorable_Code_Point}\u007f-\u009f\u2800]/gu;
+
+/** Characters that turn the order of what follows, or can't be seen, are written out. */
 export const showHiddenCharacters = (text: string): string =>
-  text.replace(
-    /[\u00ad\u061c\u200b\u200e\u200f\u202a-\u202e\u2060-\u2069\ufeff]/g,
-    (character) => `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`,
-  );
+  text.replace(HIDDEN, (character) => {
+    const code = character.codePointAt(0)!.toString(16).padStart(4, '0');
+    return code.length > 4 ? `\\u{${code}}` : `\\u${code}`;
+  });
 
 export function formatInlineArgs(value: unknown): string {
   if (!isPlainObject(value)) return '';
@@ -55,13 +58,26 @@ const literal = (value: string): string =>
     .replace(/\s+/g, ' ')
     .replace(/[!-/:-@[-`{-~]/g, '\\$&');
 
+const mcpCallOf = (input: Fields): Fields => (isText(input.tool) ? input : { ...asPlainObject(input.tool_input) });
+
 /** Puts what would be called in place of the question, as Markdown; any other question stays. */
 export function describeMcpCallQuestion(input: Fields, text: string): string {
   const { type } = input;
   if (type !== 'client_mcp_call' && type !== 'mcp_call') return text;
-  const { server, tool, args } = isText(input.tool) ? input : { ...asPlainObject(input.tool_input) };
+  const { server, tool, args } = mcpCallOf(input);
   if (!isText(server) || !server || !isText(tool) || !tool) return text;
   const heading = type === 'mcp_call' ? `Allow MCP call to '${literal(server)}'?` : 'Allow MCP call on your machine?';
   const shownArgs = literal(formatInlineArgs(redactSecrets(args)));
   return `${heading}\n\n- **Server:** ${literal(server)}\n- **Tool:** ${literal(tool)} (${shownArgs})`;
+}
+
+/** Whether that question holds all that the tool would be called with. */
+export function isMcpCallTold(input: Fields): boolean {
+  if (!describeMcpCallQuestion(input, '')) return false;
+  const { server, tool, args } = mcpCallOf(input);
+  const told: Fields = { server, tool, args };
+  const call = Object.entries(asPlainObject(input.tool_input) ?? {});
+  return call.every(
+    ([name, value]) => Object.hasOwn(told, name) && JSON.stringify(told[name]) === JSON.stringify(value),
+  );
 }

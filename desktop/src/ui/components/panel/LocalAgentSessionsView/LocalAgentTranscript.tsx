@@ -45,5 +45,5 @@ function TranscriptItem({ item, session }: { item: LocalAgentTranscriptItem; ses
   if (item.kind === 'text') return <LocalAgentTextLine item={item} />;
   if (item.kind === 'tool') return <LocalAgentToolLine item={item} />;
   if (item.kind === 'plan') return <LocalAgentPlan entries={item.entries} />;
-  return <LocalAgentPermissionRequest session={session} permission={item.permission} />;
+  return <LocalAgentPermissionRequest session={session} permission={item.permission} call={item.call} />;
 }

@@ -96,6 +96,16 @@ const optionLabels: Readonly<Record<string, string>> = {
 export const permissionOptionLabel = ({ kind, label, id }: LocalAgentPermissionOption): string =>
   (Object.hasOwn(optionLabels, kind) && optionLabels[kind]) || label || id;
 
+/** Where two would read alike, the agent's own words tell them apart. */
+export function permissionOptionLabels(options: readonly LocalAgentPermissionOption[]): string[] {
+  const labels = options.map(permissionOptionLabel);
+  const isAlone = (label: string) => labels.indexOf(label) === labels.lastIndexOf(label);
+  return options.map(({ label, id }, index) => {
+    const plain = labels[index]!;
+    return isAlone(plain) || plain === (label || id) ? plain : `${plain}: ${label || id}`;
+  });
+}
+
 /** What allows comes first, what allows for good second. */
 export function permissionOptionRank({ kind, isAllow }: LocalAgentPermissionOption): 0 | 1 | 2 {
   if (kind === 'allow_always') return 1;

@@ -87,6 +87,16 @@ test('a tool call stays one line, with its open request behind it and answered o
   ]);
 });
 
+test('an open request holds what would be done, as its call tells it', () => {
+  const events = [update('tool_call', { toolCallId: 'a', title: 'List the notes' })];
+  const later = update('tool_call_update', { toolCallId: 'a', rawInput: '{"command":"rm -r notes"}' });
+  const toolCall = { toolCallId: 'b', rawInput: { command: 'ls' } };
+  expect(build([...events, later], { a: {}, b: { toolCall } }).slice(1)).toMatchObject([
+    { permission: { permissionId: 'a' }, call: { command: 'rm -r notes' } },
+    { permission: { permissionId: 'b' }, call: { command: 'ls' } },
+  ]);
+});
+
 test('only the end of a long transcript is shown', () => {
   const plans = (count: number) =>
     Array.from({ length: count }, (_, index) => update('plan', { entries: [{ content: `Step ${index}` }, {}] }));

@@ -7,10 +7,10 @@ import type {
   LocalAgentPermission,
   LocalAgentSession,
 } from '../../../../store/usePanelStore/types';
-import { asRecord, recordsOf, textMember, trimmedMember, type UnknownRecord } from '../values';
+import { asRecord, parseJsonText, recordsOf, textMember, trimmedMember, type UnknownRecord } from '../values';
 import { contentBlockLabel } from './content-label';
 import type { DiffStats } from './line-diff';
-import { ToolCallRegistry } from './tool-call';
+import { normalizeToolCall, ToolCallRegistry } from './tool-call';
 import { textBlockText } from './tool-output';
 import { ToolSpecBuilder } from './tool-spec';
 import { cleanTranscriptUserText } from './user-text';
@@ -40,7 +40,7 @@ export type LocalAgentTranscriptItem = { key: string } & (
       diffStats?: DiffStats;
     }
   | { kind: 'plan'; entries: PlanEntry[] }
-  | { kind: 'permission'; permission: LocalAgentPermission }
+  | { kind: 'permission'; permission: LocalAgentPermission; call?: unknown }
 );
 
 type ToolItem = Extract<LocalAgentTranscriptItem, { kind: 'tool' }>;
@@ -101,6 +101,7 @@ class Transcript {
   finish(): LocalAgentTranscriptItem[] {
     this.flush();
     for (const id of Object.keys(this.session.permissions)) this.placePermission(id);
+    for (const item of this.items) if (item.kind === 'permission') item.call = this.askedCall(item.permission);
     return this.items;
   }
 
@@ -172,6 +173,14 @@ class Transcript {
     if (!id || !permission || permission.resolvedAt) return;
     this.placed.add(id);
     this.add({ key: `permission:${id}`, kind: 'permission', permission });
+  }
+
+  /** What the tool would be called with, or would change. The request may leave it to the call's own updates. */
+  private askedCall({ permissionId, toolCall = {} }: LocalAgentPermission): unknown {
+    const asked = normalizeToolCall(toolCall);
+    const told = this.calls.get(asked.id || permissionId);
+    const input = asked.rawInput ?? told?.rawInput ?? asked.content ?? told?.content;
+    return typeof input === 'string' ? (parseJsonText(input) ?? input) : input;
   }
 
   private add(item: LocalAgentTranscriptItem): void {
