@@ -27,7 +27,7 @@ import type {
   ChannelBridgeQrEvent,
   ChannelBridgeStatus,
   ChannelBridgeStatusEvent,
-  ChannelConfig,
+  ChannelConfigUpdate,
   ClientEvent,
   ConnectionEvent,
   ConnectionTestOptions,
@@ -52,6 +52,7 @@ import type {
   UpdaterStatus,
   UploadFileRequest,
   UserContentTabContent,
+  WorkspaceContentTab,
 } from './types';
 
 /** What the service answers and this application only passes on. */
@@ -123,7 +124,7 @@ export interface BridgeRequests {
   'contacts:list': () => Contact[];
 
   'workspace:listFiles': (workspaceId: string, path: string) => ServiceRecord;
-  'workspace:getContentTab': (workspaceId: string, tab: string) => ServiceRecord;
+  'workspace:getContentTab': (workspaceId: string, tab: string) => WorkspaceContentTab;
   'workspace:readFile': (workspaceId: string, filePath: string) => ServiceRecord;
   'session:getPanelContent': (
     threadId: string,
@@ -176,7 +177,7 @@ export interface BridgeRequests {
   'agents:defaultWorkspacePath': (slug: string) => string;
   'agents:loadFull': (slug: string) => AgentFullData;
   'agents:getEditorTabContent': (slug: string, tab: string) => AgentEditorTabContent | undefined;
-  'agents:saveChannelConfig': (slug: string, channel: string, accountId: string, config: ChannelConfig) => void;
+  'agents:saveChannelConfig': (slug: string, channel: string, accountId: string, config: ChannelConfigUpdate) => void;
   'agents:logoutChannel': (slug: string, channel: string, accountId: string) => void;
   'agents:toggleChannel': (slug: string, channel: string, accountId: string, enabled: boolean) => void;
   'agents:deleteChannelConfig': (slug: string, channel: string, accountId: string) => void;

@@ -1,5 +1,5 @@
 import { terminalCreate, terminalDestroy, terminalResize, terminalWrite } from '../libs/backend-client';
-import { getSessionPanelContent, getUserContentTab, getWorkspaceContentTab } from '../libs/panel-content';
+import { getSessionPanelContent, getUserContentTab, getWorkspaceContentTab } from '../libs/extension-content';
 import { getSessionStore } from '../libs/session-hub';
 import { generateSessionTitle } from '../libs/util';
 import { listWorkspaceFiles, readWorkspaceFile } from '../libs/workspace-files';

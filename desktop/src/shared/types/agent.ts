@@ -90,8 +90,38 @@ export interface ScheduleRun {
   ended_at_ms?: number;
 }
 
-/** A messaging account of an agent; the agent's channel settings fill in the rest. */
-export type ChannelConfig = Record<string, unknown>;
+/** Who may write to an agent through a messaging account. */
+export interface ChannelPolicies {
+  dm_policy: string;
+  group_policy: string;
+  require_mention: boolean;
+  dm_allowlist: string[];
+  group_allowlist: string[];
+  channel_allowlist: string[];
+}
+
+/** A messaging account of an agent. What lets into the account never comes back from the service. */
+export interface ChannelConfig extends ChannelPolicies {
+  channel: string;
+  account_id: string;
+  enabled: boolean;
+  has_token: boolean;
+  app_token?: string;
+  phone_number?: string;
+  connected_jid?: string;
+  connected_identity?: string;
+  share_public_handle: boolean;
+  wechat_id?: string;
+  app_id?: string;
+  encrypt_key?: string;
+  verification_token?: string;
+}
+
+/** What a save changes of it. */
+export interface ChannelConfigUpdate extends Partial<Omit<ChannelConfig, 'channel' | 'account_id' | 'has_token'>> {
+  bot_token?: string;
+  app_secret?: string;
+}
 
 export type AgentEditorTab =
   'persona' | 'channels' | 'schedules' | 'skills' | 'mcp' | 'hooks' | 'permissions' | 'plugins';

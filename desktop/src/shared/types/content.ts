@@ -47,6 +47,17 @@ export interface DiscoveredContent {
   hooksScopeStatus: ScopeStatusMap;
 }
 
+/** One tab of a project's own settings. `offline` says that they are the last that were known. */
+export interface WorkspaceContentTab {
+  tab: string;
+  offline?: boolean;
+  skills?: SkillEntry[];
+  plugins?: PluginEntry[];
+  hooks?: HookEntry[];
+  permissions?: PermissionRules;
+  mcpServers?: McpEntry[];
+}
+
 export interface AttachedWorkspaceMeta {
   workspaceId: string;
   path: string;

@@ -5,6 +5,7 @@
 import { create } from 'zustand';
 import { errorText } from '../../shared/error-text';
 import { reportHandled } from '../../shared/report-handled';
+import type { WorkspaceContentTab } from '../../shared/types';
 import { desktopBridge } from '../services/desktop-bridge';
 import {
   type FileTreeEntry,
@@ -31,7 +32,7 @@ export interface WorkspaceFileContent {
 }
 
 export interface WorkspaceContentTabEntry {
-  data: Record<string, unknown> | null;
+  data: WorkspaceContentTab | null;
   loaded: boolean;
   loading: boolean;
   error: string | null;

@@ -1,5 +1,5 @@
 /** Browsing the signed-in user's folder. Nothing outside it is listed or read. */
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync } from 'node:fs';
+import { existsSync, lstatSync, mkdirSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { isAbsolute, join, relative, resolve } from 'node:path';
 import { system } from '../../../platform';
 import { reportHandled } from '../../../shared/report-handled';
@@ -27,7 +27,10 @@ export function listDir(folder: string): FileNode[] {
     .filter((entry) => !entry.name.startsWith('.'))
     .map((entry): FileNode => {
       if (entry.isDirectory()) return { name: entry.name, type: 'dir' };
-      return { name: entry.name, type: 'file', size: statSync(join(folder, entry.name)).size };
+      const path = join(folder, entry.name);
+      // A link that leads nowhere has only a size of its own.
+      const { size } = statSync(path, { throwIfNoEntry: false }) ?? lstatSync(path);
+      return { name: entry.name, type: 'file', size };
     });
   return nodes.sort((a, b) => (a.type === b.type ? a.name.localeCompare(b.name) : a.type === 'dir' ? -1 : 1));
 }

@@ -6,7 +6,9 @@ export {
   getLocalAgentWorkspaceTarget,
   resolveConfiguredUserScopeWorkspaceId,
 } from './binding';
-export * from './editor';
+export { syncLocalDesktopBridgeConfigs } from './bridge-configs';
+export { deleteChannelConfig, logoutChannel, saveChannelConfig, toggleChannel } from './channels';
+export { loadEditorTabContent, loadFull } from './editor';
 export { listDir, listFiles, openFolder, readFile } from './files';
 export {
   agentDir,

@@ -1,0 +1,79 @@
+/** The reads of extension lists. None of them fails its caller: what can't be had is shown as empty. */
+import { reportHandled } from '../../../shared/report-handled';
+import type { McpEntry } from '../../../shared/types';
+import { asPlainObject, isPlainObject } from '../../../shared/values';
+import { backendFetch, pathSegment } from '../backend-client';
+import { recordToMcpEntries } from '../mcp-entries';
+import type { Reply } from './entries';
+
+/** Where the user's and the agent's own settings lie; empty where that is not known. */
+export interface ScopeWorkspaceIds {
+  userScopeWorkspaceId: string;
+  agentScopeWorkspaceId: string;
+}
+
+const REPLY_MS = 30_000;
+
+function withQuery(path: string, ids: Record<string, string>): string {
+  const known = Object.entries(ids).flatMap(([name, id]) => (id.trim() ? [[name, id.trim()]] : []));
+  return known.length ? `${path}${path.includes('?') ? '&' : '?'}${new URLSearchParams(known)}` : path;
+}
+
+export const withOptionalWorkspaceId = (path: string, workspaceId: string): string =>
+  withQuery(path, { workspace_id: workspaceId });
+
+export const withOptionalScopeWorkspaceIds = (path: string, ids: ScopeWorkspaceIds): string =>
+  withQuery(path, { user_workspace_id: ids.userScopeWorkspaceId, agent_workspace_id: ids.agentScopeWorkspaceId });
+
+export type ExtensionRead = (path: string, what: string) => Promise<Reply>;
+
+/** Reads for one place of the application; `describe` words what is logged of a body that makes no sense. */
+export const extensionRead =
+  (describe: (what: string) => string): ExtensionRead =>
+  async (path, what) => {
+    let reply: Response;
+    try {
+      reply = await backendFetch(path, { timeoutMs: REPLY_MS });
+    } catch (error) {
+      reportHandled(error, 'desktop/src/main/libs/extension-content/requests:1');
+      return null;
+    }
+    if (!reply.ok) return null;
+    try {
+      return asPlainObject(await reply.json());
+    } catch (error) {
+      reportHandled(error, 'desktop/src/main/libs/extension-content/requests:2');
+      console.error(describe(what), error);
+      return null;
+    }
+  };
+
+/** The lists that count for an agent, on whatever screen they are shown. */
+export function agentReads(read: ExtensionRead, slug: string, ids: ScopeWorkspaceIds) {
+  // Without an agent the user's own level is what counts.
+  const agent = `/api/agents/${slug ? pathSegment(slug) : '_user'}`;
+  const { agentScopeWorkspaceId: agentScope, userScopeWorkspaceId: userScope } = ids;
+  const servers = async (scope: string, path: string, workspaceId = '') =>
+    mcpServersOf(await read(withOptionalWorkspaceId(path, workspaceId), 'MCP servers'), scope);
+  return {
+    plugins: () => read(`${agent}/plugins/by-scope`, 'plugins'),
+    skills: () => read(withOptionalScopeWorkspaceIds(`${agent}/skills/by-scope`, ids), 'skills'),
+    hooks: () => read(withOptionalScopeWorkspaceIds(`${agent}/hooks/by-scope`, ids), 'hooks'),
+    permissions: () =>
+      read(withOptionalWorkspaceId(`${agent}/permissions/by-scope?scope=agent`, agentScope), 'permissions'),
+    mcpServers: async () => {
+      const slugQuery = `agent_slug=${encodeURIComponent(slug)}`;
+      const found = await Promise.all([
+        servers('system', '/api/mcp/config/by-scope?scope=system'),
+        servers('agent', `/api/mcp/config/by-scope?scope=agent&${slugQuery}`, agentScope),
+        servers('user', '/api/mcp/config/by-scope?scope=user', userScope),
+      ]);
+      return found.flat();
+    },
+  };
+}
+
+export function mcpServersOf(reply: Reply, scope: string): McpEntry[] {
+  const config = isPlainObject(reply?.config) ? reply.config : {};
+  return recordToMcpEntries(config.mcpServers ?? reply?.mcpServers, scope);
+}

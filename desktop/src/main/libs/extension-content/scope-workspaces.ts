@@ -1,0 +1,85 @@
+/**
+ * Where the user's own settings live: in the folder of the user on the computer that the account names for them.
+ * An agent's settings live in the same folder of the computer that the agent belongs to.
+ */
+import { reportHandled } from '../../../shared/report-handled';
+import { isPlainObject, isText } from '../../../shared/values';
+import { currentUserId } from '../auth';
+import { backendFetch, getUserConfig, pathSegment, type UserConfig } from '../backend-client';
+import { getMachineId } from '../system-info';
+import { buildUserRootWorkspaceId, ensureUserRootWorkspaceSpawned } from '../user-root-workspace';
+import { waitForWorkspaceOnline } from '../workspace-spawner';
+import type { ScopeWorkspaceIds } from './requests';
+
+export interface ConfiguredUserRoot {
+  workspaceId: string;
+  machineId: string;
+  isLocal: boolean;
+}
+
+export async function resolveConfiguredUserRootWorkspaceId(): Promise<ConfiguredUserRoot | undefined> {
+  const userId = await currentUserId();
+  if (!userId) return undefined;
+  let config: Partial<UserConfig> = {};
+  try {
+    config = await getUserConfig();
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/libs/extension-content/scope-workspaces:1');
+  }
+  const configured = config.default_user_scope_machine_id;
+  const here = getMachineId();
+  let machineId = typeof configured === 'string' ? configured.trim() : '';
+  if (!machineId) {
+    console.warn(
+      '[settings:getUserContentTab] No default_user_scope_machine_id configured, falling back to local machine',
+    );
+    machineId = here;
+  }
+  return { workspaceId: buildUserRootWorkspaceId(userId, machineId), machineId, isLocal: machineId === here };
+}
+
+/** The user's level. Their folder on this computer is brought online first; another computer sees to its own. */
+export async function resolveUserScopeWorkspaceId(failure: string): Promise<string> {
+  let workspaceId = '';
+  try {
+    const root = await resolveConfiguredUserRootWorkspaceId();
+    workspaceId = root?.workspaceId ?? '';
+    if (root?.isLocal) await ensureUserRootReady();
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/libs/extension-content/scope-workspaces:2');
+    console.error(failure, error);
+  }
+  return workspaceId;
+}
+
+export async function ensureUserRootReady(): Promise<void> {
+  const { workspaceId } = await ensureUserRootWorkspaceSpawned();
+  if (await waitForWorkspaceOnline(workspaceId)) return;
+  throw new Error(`Timed out waiting for user-root workspace '${workspaceId}' to come online`);
+}
+
+/** The levels that count in a session. Never fails: a level that can't be found out stays empty. */
+export async function resolveSessionScopeWorkspaceIds(slug: string): Promise<ScopeWorkspaceIds> {
+  const [userScopeWorkspaceId, agentScopeWorkspaceId] = await Promise.all([
+    resolveUserScopeWorkspaceId('[session:getPanelContent] Failed to ensure local user-root workspace:'),
+    slug ? resolveAgentScope(slug) : '',
+  ]);
+  return { userScopeWorkspaceId, agentScopeWorkspaceId };
+}
+
+async function resolveAgentScope(slug: string): Promise<string> {
+  try {
+    const reply = await backendFetch(`/api/agents/${pathSegment(slug)}`, { timeoutMs: 30_000 });
+    return reply.ok ? await agentScopeWorkspaceIdOf(await reply.json()) : '';
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/libs/extension-content/scope-workspaces:3');
+    return '';
+  }
+}
+
+/** Empty for an agent that belongs to no computer. */
+export async function agentScopeWorkspaceIdOf(agent: unknown): Promise<string> {
+  const machineId = isPlainObject(agent) && isText(agent.target_machine_id) ? agent.target_machine_id.trim() : '';
+  const userId = machineId && (await currentUserId());
+  return userId ? buildUserRootWorkspaceId(userId, machineId) : '';
+}

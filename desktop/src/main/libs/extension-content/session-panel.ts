@@ -1,0 +1,135 @@
+/** The extensions in force in a session: those of its agent, of its user and of the projects it works in. */
+import { reportHandled } from '../../../shared/report-handled';
+import type { AttachedWorkspaceMeta, Contact, PermissionLevels, SessionPanelContent } from '../../../shared/types';
+import { isPlainObject } from '../../../shared/values';
+import { getAuthHeader } from '../auth';
+import { fetchServerContacts } from '../contacts';
+import {
+  AGENT_SCOPES,
+  getScopeStatus,
+  hooksOf,
+  joinRules,
+  pluginsOf,
+  rulesOf,
+  scopeStatusOf,
+  skillsOf,
+} from './entries';
+import { agentReads, extensionRead, withOptionalWorkspaceId } from './requests';
+import { resolveSessionScopeWorkspaceIds } from './scope-workspaces';
+import {
+  fetchAttachedWorkspaces,
+  fetchLinkedItems,
+  fetchLinkedPermissions,
+  itemsOf,
+  readContentTab,
+} from './workspace-content';
+
+const read = extensionRead((what) => `[session:getPanelContent] Failed to parse ${what}:`);
+
+interface PanelSources {
+  reads: ReturnType<typeof agentReads>;
+  /** The projects that belong to the conversation. */
+  linked: AttachedWorkspaceMeta[];
+  agentSlug: string;
+  /** The project that the session works in; may be empty. */
+  workspaceId: string;
+  userScopeWorkspaceId: string;
+}
+
+type Sourced<Content> = Content extends SessionPanelContent
+  ? Omit<Content, 'threadId' | 'agentSlug' | 'workspaceId'>
+  : never;
+
+const tabs: Record<string, (sources: PanelSources) => Promise<Sourced<SessionPanelContent>>> = {
+  skills: async ({ reads, linked }) => {
+    const [reply, workspaceSkills] = await Promise.all([reads.skills(), fetchLinkedItems(linked, 'skills', 'skills')]);
+    const skillsScopeStatus = scopeStatusOf(reply, AGENT_SCOPES);
+    return { tab: 'skills', skills: skillsOf(reply, AGENT_SCOPES), workspaceSkills, skillsScopeStatus };
+  },
+
+  plugins: async ({ reads, linked }) => {
+    const [reply, workspacePlugins] = await Promise.all([
+      reads.plugins(),
+      fetchLinkedItems(linked, 'plugins', 'plugins'),
+    ]);
+    return { tab: 'plugins', plugins: pluginsOf(reply), workspacePlugins };
+  },
+
+  hooks: async ({ reads, linked }) => {
+    const [reply, workspaceHooks] = await Promise.all([reads.hooks(), fetchLinkedItems(linked, 'hooks', 'hooks')]);
+    const hooksScopeStatus = scopeStatusOf(reply, AGENT_SCOPES);
+    return { tab: 'hooks', hooks: hooksOf(reply, AGENT_SCOPES), workspaceHooks, hooksScopeStatus };
+  },
+
+  permissions: async ({ reads, linked, workspaceId, userScopeWorkspaceId }) => {
+    const userPath = withOptionalWorkspaceId('/api/permissions/config/by-scope?scope=user', userScopeWorkspaceId);
+    const [agent, user, project, workspacePermissions] = await Promise.all([
+      reads.permissions(),
+      read(userPath, 'user permissions'),
+      readContentTab(workspaceId, 'permissions'),
+      fetchLinkedPermissions(linked),
+    ]);
+    const userRules = isPlainObject(user?.config) ? user.config.permissions : undefined;
+    const permissions = joinRules(project?.permissions, rulesOf(agent), userRules);
+    return { tab: 'permissions', permissions, workspacePermissions };
+  },
+
+  mcp: async ({ reads, linked, workspaceId }) => {
+    const [servers, project, workspaceMcpServers] = await Promise.all([
+      reads.mcpServers(),
+      readContentTab(workspaceId, 'mcp'),
+      fetchLinkedItems(linked, 'mcp', 'mcpServers'),
+    ]);
+    return { tab: 'mcp', mcpServers: [...servers, ...itemsOf(project, 'mcpServers')], workspaceMcpServers };
+  },
+
+  contacts: async ({ agentSlug, workspaceId }) => {
+    const agentPath = `/api/agents/${encodeURIComponent(agentSlug || '_user')}/permissions/by-scope`;
+    const [contacts, project, recipients] = await Promise.all([
+      readContacts(),
+      readContentTab(workspaceId, 'permissions'),
+      read(agentPath, 'recipient permissions'),
+    ]);
+    const byScope = isPlainObject(recipients?.permissions_by_scope) ? recipients.permissions_by_scope : {};
+    const level = (scope: keyof PermissionLevels) => rulesOf({ permissions: byScope[scope] });
+    const isReadable = (scope: string) => getScopeStatus(recipients, scope)[scope]?.status !== 'unavailable';
+    return {
+      tab: 'contacts',
+      contacts,
+      permissions: joinRules(project?.permissions),
+      permissionLevels: { system: level('system'), user: level('user'), agent: level('agent') },
+      permissionLevelsAvailable:
+        project !== null && !project.offline && recipients !== null && ['system', 'user', 'agent'].every(isReadable),
+    };
+  },
+};
+
+/** Nothing for a tab that doesn't exist. */
+export async function getSessionPanelContent(
+  threadId: string,
+  agentSlug: string,
+  workspaceId: string,
+  tab: string,
+): Promise<SessionPanelContent | undefined> {
+  // Without a signed-in user the call fails here; the reads themselves would only come back empty.
+  await getAuthHeader();
+  const load = Object.hasOwn(tabs, tab) ? tabs[tab] : undefined;
+  if (!load) return undefined;
+  const [ids, linked] = await Promise.all([
+    resolveSessionScopeWorkspaceIds(agentSlug),
+    fetchAttachedWorkspaces(threadId),
+  ]);
+  const { userScopeWorkspaceId } = ids;
+  const reads = agentReads(read, agentSlug, ids);
+  const content = await load({ reads, linked, agentSlug, workspaceId, userScopeWorkspaceId });
+  return { ...content, threadId, agentSlug, workspaceId } as SessionPanelContent;
+}
+
+async function readContacts(): Promise<Contact[]> {
+  try {
+    return await fetchServerContacts();
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/libs/extension-content/session-panel:1');
+    return [];
+  }
+}

@@ -1,0 +1,78 @@
+/** What projects bring along for the agents that work in them. */
+import { reportHandled } from '../../../shared/report-handled';
+import type {
+  AttachedWorkspaceMeta,
+  LinkedWorkspaceGroup,
+  PermissionRules,
+  WorkspaceContentTab,
+} from '../../../shared/types';
+import { asPlainObject, isPlainObject } from '../../../shared/values';
+import { backendFetch, backendJson, pathSegment } from '../backend-client';
+import { normalizeMcpEntries } from '../mcp-entries';
+import { joinRules } from './entries';
+
+const REPLY_MS = 30_000;
+
+export async function getWorkspaceContentTab(workspaceId: string, tab: string): Promise<WorkspaceContentTab> {
+  const content = await backendJson<WorkspaceContentTab>(
+    `/api/workspace/${pathSegment(workspaceId)}/content/${pathSegment(tab)}`,
+    { timeoutMs: REPLY_MS, fallback: ({ status }) => `Request failed (${status})` },
+  );
+  return content.tab === 'mcp' ? { ...content, mcpServers: normalizeMcpEntries(content.mcpServers) } : content;
+}
+
+/** The tab of a project that is shown among others: one that can't be read is left empty. */
+export async function readContentTab(workspaceId: string, tab: string): Promise<WorkspaceContentTab | null> {
+  if (!workspaceId) return null;
+  try {
+    const content = await getWorkspaceContentTab(workspaceId, tab);
+    return content.tab === tab ? content : null;
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/libs/extension-content/workspace-content:1');
+    return null;
+  }
+}
+
+/** The projects of a conversation. Only a lost connection fails; a refusal means that there are none. */
+export async function fetchAttachedWorkspaces(threadId: string): Promise<AttachedWorkspaceMeta[]> {
+  if (!threadId) return [];
+  const thread = encodeURIComponent(threadId);
+  const path = `/api/chat/thread/${pathSegment(threadId)}/workspaces?client_session_id=${thread}`;
+  const reply = await backendFetch(path, { timeoutMs: REPLY_MS });
+  if (!reply.ok) return [];
+  const workspaces = asPlainObject(await reply.json())?.workspaces;
+  if (!Array.isArray(workspaces)) return [];
+  return workspaces.filter(isPlainObject).map((workspace) => ({
+    workspaceId: String(workspace.workspace_id ?? ''),
+    path: String(workspace.path ?? ''),
+    machineName: String(workspace.machine_name ?? ''),
+    online: Boolean(workspace.online),
+    isCurrent: Boolean(workspace.is_current),
+  }));
+}
+
+type ItemsField = 'skills' | 'plugins' | 'hooks' | 'mcpServers';
+type ItemOf<Field extends ItemsField> = NonNullable<WorkspaceContentTab[Field]>[number];
+
+export const itemsOf = <Field extends ItemsField>(
+  content: WorkspaceContentTab | null,
+  field: Field,
+): ItemOf<Field>[] => (Array.isArray(content?.[field]) ? (content[field] as ItemOf<Field>[]) : []);
+
+export const fetchLinkedItems = <Field extends ItemsField>(
+  workspaces: AttachedWorkspaceMeta[],
+  tab: string,
+  field: Field,
+): Promise<LinkedWorkspaceGroup<ItemOf<Field>>[]> =>
+  Promise.all(
+    workspaces.map(async (workspace) => ({
+      ...workspace,
+      items: itemsOf(await readContentTab(workspace.workspaceId, tab), field),
+    })),
+  );
+
+export const fetchLinkedPermissions = (workspaces: AttachedWorkspaceMeta[]): Promise<LinkedWorkspaceGroup<never>[]> =>
+  Promise.all(workspaces.map(async (workspace) => ({ ...workspace, permissions: await readRules(workspace) })));
+
+const readRules = async ({ workspaceId }: AttachedWorkspaceMeta): Promise<PermissionRules> =>
+  joinRules((await readContentTab(workspaceId, 'permissions'))?.permissions);
