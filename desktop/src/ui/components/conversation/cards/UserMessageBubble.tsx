@@ -1,8 +1,8 @@
 import { extractChannelDisplayText } from '../../../../shared/format';
+import { channelLabel } from '../../../lib/channels';
 import { CollapsibleText } from '../../shared/CollapsibleText';
 import { mergeClassNames } from '../../shared/mergeClassNames';
 import type { UserMessageEvent } from '../transcript';
-import { channelLabel } from './channels';
 import { FormalDeliveryCard } from './marketplace/FormalDeliveryCard';
 import { parseDeliveryCard, parseOfferCard } from './marketplace/notices';
 import { TaskOfferCard } from './marketplace/TaskOfferCard';

@@ -1,5 +1,5 @@
+export { CHANNEL_LABELS, channelLabel } from '../../../lib/channels';
 export { AssistantTextBlock } from './AssistantTextBlock';
-export { CHANNEL_LABELS, channelLabel } from './channels';
 export { classifyErrorText, ERROR_CLASSIFICATIONS } from './classify-error';
 export { clampVisualDepth, DEPTH_INDENT_PX, DepthIndent, MAX_VISUAL_DEPTH, traceDepth } from './depth';
 export { ErrorEventCard } from './ErrorCard';
