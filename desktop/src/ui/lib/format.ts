@@ -68,3 +68,10 @@ export function formatRelativeTime(time: string, options: { shortDate?: boolean 
     ? date.toLocaleDateString(undefined, { month: 'short', day: 'numeric' })
     : date.toLocaleDateString();
 }
+
+/** The time of day, as the user's country writes it. */
+export const formatMessageTime = (time: string): string => {
+  const date = new Date(time);
+  const digits = { hour: '2-digit', minute: '2-digit' } as const;
+  return Number.isNaN(date.getTime()) ? '' : date.toLocaleTimeString(undefined, digits);
+};

@@ -3,7 +3,8 @@ import { create } from 'zustand';
 import { newestWins } from '../../shared/async';
 import { reportHandled } from '../../shared/report-handled';
 import type { ConnectionEvent } from '../../shared/types';
-import { apiFetch, apiJson, jsonRequest } from '../services/api-client';
+import { isText } from '../../shared/values';
+import { apiJson, jsonRequest } from '../services/api-client';
 import { registerUserReset } from './user-reset';
 
 interface Person {
@@ -44,9 +45,15 @@ interface ConnectionsState {
 
 const BASE = '/api/connections';
 
+/** Entries that name nobody are dropped. */
+const readPeople = <Entry extends Person>(list: unknown): Entry[] =>
+  Array.isArray(list) ? list.filter((entry) => isText(entry?.id) && isText(entry.username)) : [];
+
 export const useConnectionsStore = create<ConnectionsState>()((set, get) => {
   const loads = { connections: newestWins(), received: newestWins(), sent: newestWins(), count: newestWins() };
+  let owner = {};
   registerUserReset(() => {
+    owner = {};
     for (const load of Object.values(loads)) load.cancel();
     set(useConnectionsStore.getInitialState(), true);
   });
@@ -69,11 +76,21 @@ export const useConnectionsStore = create<ConnectionsState>()((set, get) => {
     }
   }
 
-  const dropReceived = (id: string) =>
+  /** Whether the answer still belongs to whoever is signed in. A refusal fails and changes nothing. */
+  async function write(method: string, path: string): Promise<boolean> {
+    const mine = owner;
+    await apiJson(`${BASE}/${path}`, { method });
+    return mine === owner;
+  }
+
+  /** A list that was asked for before this would bring the request back: it is read once more. */
+  const dropReceived = (id: string) => {
     set((state) => ({
       pendingReceived: state.pendingReceived.filter((request) => request.id !== id),
       pendingCount: Math.max(0, state.pendingCount - 1),
     }));
+    void get().loadPendingReceived();
+  };
 
   return {
     connections: [],
@@ -85,22 +102,25 @@ export const useConnectionsStore = create<ConnectionsState>()((set, get) => {
 
     loadConnections: () => {
       set({ loading: true });
-      return load<{ connections?: Connection[] }>(
+      return load<{ connections?: unknown } | undefined>(
         'connections',
         '',
-        (reply) => ({ connections: reply.connections ?? [], loading: false }),
+        (reply) => ({ connections: readPeople(reply?.connections), loading: false }),
         'Failed to load',
       );
     },
     loadPendingReceived: () =>
-      load<ConnectionRequest[]>(
+      load<unknown>(
         'received',
         '/pending',
-        (pendingReceived) => ({ pendingReceived, pendingCount: pendingReceived.length }),
+        (reply) => {
+          const pendingReceived = readPeople<ConnectionRequest>(reply);
+          return { pendingReceived, pendingCount: pendingReceived.length };
+        },
         'Failed to load pending',
       ),
     loadPendingSent: () =>
-      load<ConnectionRequest[]>('sent', '/sent', (pendingSent) => ({ pendingSent }), 'Failed to load sent'),
+      load<unknown>('sent', '/sent', (reply) => ({ pendingSent: readPeople(reply) }), 'Failed to load sent'),
     loadPendingCount: () =>
       load<{ count?: number }>(
         'count',
@@ -110,23 +130,25 @@ export const useConnectionsStore = create<ConnectionsState>()((set, get) => {
       ),
 
     sendRequest: async (username, message = '') => {
+      const mine = owner;
       const reply = await apiJson<{ outcome: string }>(`${BASE}/request`, jsonRequest('POST', { username, message }));
+      if (mine !== owner) return reply;
       if (reply.outcome === 'auto_accepted') void get().loadConnections();
       if (reply.outcome === 'auto_accepted' || reply.outcome === 'created') void get().loadPendingSent();
       return reply;
     },
     accept: async (id) => {
-      await apiJson(`${BASE}/${encodeURIComponent(id)}/accept`, { method: 'POST' });
+      if (!(await write('POST', `${encodeURIComponent(id)}/accept`))) return;
       dropReceived(id);
       void get().loadConnections();
     },
     decline: async (id) => {
-      await apiJson(`${BASE}/${encodeURIComponent(id)}/decline`, { method: 'POST' });
-      dropReceived(id);
+      if (await write('POST', `${encodeURIComponent(id)}/decline`)) dropReceived(id);
     },
     remove: async (id) => {
-      await apiFetch(`${BASE}/${encodeURIComponent(id)}`, { method: 'DELETE' });
+      if (!(await write('DELETE', encodeURIComponent(id)))) return;
       set((state) => ({ connections: state.connections.filter((connection) => connection.id !== id) }));
+      void get().loadConnections();
     },
     getStatus: (username) => apiJson(`${BASE}/status?username=${encodeURIComponent(username)}`),
     selectUser: (selectedUsername) => set({ selectedUsername }),

@@ -1,14 +1,22 @@
 import { X } from 'lucide-react';
 import { memo } from 'react';
 import { formatFileSize } from '../../lib/format';
-import type { PromptAttachment } from '../../store/useAppStore';
-import { Button } from '../shared/Button';
-import { mergeClassNames } from '../shared/mergeClassNames';
-import { Spinner } from '../shared/Spinner';
-import { PromptAttachmentIcon } from './PromptAttachmentIcon';
+import { AttachmentIcon } from './AttachmentIcon';
+import { Button } from './Button';
+import { mergeClassNames } from './mergeClassNames';
+import { Spinner } from './Spinner';
+
+/** A file that was chosen in a composer and not sent yet. */
+export interface ChosenFile {
+  id: string;
+  name: string;
+  size: number;
+  status: 'uploading' | 'uploaded' | 'error';
+  error?: string;
+}
 
 interface AttachmentChipsProps {
-  attachments: PromptAttachment[];
+  attachments: readonly ChosenFile[];
   onRemove: (id: string) => void;
 }
 
@@ -24,15 +32,15 @@ export const AttachmentChips = memo(function AttachmentChips({ attachments, onRe
             status === 'error' && 'bg-error/9 text-error',
           )}
         >
-          {status === 'uploading' ? <Spinner size={13} /> : <PromptAttachmentIcon name={name} />}
+          {status === 'uploading' ? <Spinner size={13} /> : <AttachmentIcon name={name} />}
           <span className="max-w-52 min-w-0 truncate font-medium" title={name}>
             {name}
           </span>
           <span className="shrink-0">{formatFileSize(size)}</span>
-          {status === 'uploading' && <span className="sr-only">Uploading</span>}
-          {error && (
+          {status === 'uploading' && <span className="shrink-0">Uploading...</span>}
+          {status === 'error' && (
             <span role="alert" className="min-w-0 truncate" title={error}>
-              {error}
+              {error || 'Failed'}
             </span>
           )}
           <Button

@@ -8,7 +8,7 @@ const kinds: [LucideIcon, string[]][] = [
   [FileArchive, ['zip', 'rar', '7z', 'tar', 'gz']],
 ];
 
-export function PromptAttachmentIcon({ name }: { name: string }) {
+export function AttachmentIcon({ name }: { name: string }) {
   const extension = fileExtension(name);
   const Icon = kinds.find(([, extensions]) => extensions.includes(extension))?.[0] ?? File;
   return <Icon size={14} className="shrink-0" aria-hidden="true" />;

@@ -1,0 +1,45 @@
+/** The agents and people of the user's address book. */
+import { create } from 'zustand';
+import { newestWins } from '../../shared/async';
+import { reportHandled } from '../../shared/report-handled';
+import type { Contact } from '../../shared/types';
+import { desktopBridge } from '../services/desktop-bridge';
+import { registerUserReset } from './user-reset';
+
+interface ContactsState {
+  contacts: Contact[];
+  loading: boolean;
+  selectedContactAddress: string | null;
+  loadContacts: () => Promise<void>;
+  selectContact: (address: string | null) => void;
+}
+
+export const useContactsStore = create<ContactsState>()((set) => {
+  const loads = newestWins();
+  registerUserReset(() => {
+    loads.cancel();
+    set(useContactsStore.getInitialState(), true);
+  });
+  return {
+    contacts: [],
+    loading: false,
+    selectedContactAddress: null,
+
+    /** A failure leaves what is shown. */
+    loadContacts: async () => {
+      const bridge = desktopBridge();
+      if (!bridge) return;
+      const isCurrent = loads.begin();
+      set({ loading: true });
+      try {
+        const contacts = await bridge.contacts.list();
+        if (isCurrent()) set({ contacts, loading: false });
+      } catch (error) {
+        reportHandled(error, 'desktop/src/ui/store/useContactsStore:1');
+        console.error('[contacts] Failed to load:', error);
+        if (isCurrent()) set({ loading: false });
+      }
+    },
+    selectContact: (selectedContactAddress) => set({ selectedContactAddress }),
+  };
+});
