@@ -49,7 +49,8 @@ export async function startClient(serviceUrl: string) {
   const { setWindowReady } = await import('../../desktop/src/main/main-window');
   const auth = await import('../../desktop/src/main/libs/auth');
   const bootstrap = await import('../../desktop/src/main/libs/authenticated-bootstrap');
-  const { stopUserWork } = await import('../../desktop/src/main/libs/user-work');
+  const { installUserServices, startUserWork, stopUserWork } = await import('../../desktop/src/main/libs/user-work');
+  const { USER_SERVICES } = await import('../../desktop/src/main/user-services');
   const subscriptions = await import('../../desktop/src/main/libs/subscriptions');
   const { getSessionStore } = await import('../../desktop/src/main/libs/session-hub');
   const { handleApiFetch } = await import('../../desktop/src/main/libs/api-fetch-handler');
@@ -77,6 +78,7 @@ export async function startClient(serviceUrl: string) {
 
   auth.onAuthStateChange(bootstrap.handleAuthStateChange);
   auth.setBeforeAuthIdentityChange(bootstrap.disconnectAccount);
+  installUserServices(USER_SERVICES);
 
   return {
     events,
@@ -88,7 +90,7 @@ export async function startClient(serviceUrl: string) {
 
     async signIn({ accessToken, refreshToken }: AccountTokens) {
       await auth.setSession(accessToken, refreshToken, 'login');
-      bootstrap.startAuthenticatedDesktopBackgroundWork('[auth:test]');
+      startUserWork('[auth:test]');
     },
     async signOut() {
       stopUserWork('logout');
@@ -98,7 +100,7 @@ export async function startClient(serviceUrl: string) {
     /** As a start with a stored session does. */
     async resume() {
       await auth.initAuth();
-      bootstrap.startAuthenticatedDesktopBackgroundWork('[startup]');
+      startUserWork('[startup]');
     },
     async showPage() {
       await send({ type: 'session.list' });

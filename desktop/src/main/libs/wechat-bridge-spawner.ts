@@ -15,4 +15,3 @@ export function getWeChatBridgeStatus(accountId: string): ChannelBridgeStatus {
 export async function autoStartWeChatBridges(): Promise<void> {}
 export function stopAllWeChatBridges(): void {}
 export function cleanupOrphanedWeChatBridges(): void {}
-export function setMainWindow(_window: unknown): void {}

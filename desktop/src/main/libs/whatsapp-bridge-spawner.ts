@@ -15,4 +15,3 @@ export function getWhatsAppBridgeStatus(accountId: string): ChannelBridgeStatus 
 export async function autoStartBridges(): Promise<void> {}
 export function stopAllWhatsAppBridges(): void {}
 export function cleanupOrphanedBridges(): void {}
-export function setMainWindow(_window: unknown): void {}

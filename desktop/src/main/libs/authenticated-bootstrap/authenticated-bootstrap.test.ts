@@ -21,9 +21,6 @@ const { noteNow } = vi.hoisted(() => ({
   noteNow: (name: string) => (arg?: unknown) => void calls.push(`${name} ${arg ?? ''}`.trim()),
 }));
 
-vi.mock('../../../platform', () => ({
-  dialogs: { showWarning: async ({ message }: { message: string }) => void calls.push(message) },
-}));
 vi.mock('../../main-window', () => ({ pushToMainWindow: noteNow('push') }));
 vi.mock('../auth', () => ({
   initAuth: note('initAuth'),
@@ -50,42 +47,16 @@ vi.mock('../user-root-workspace', () => ({
   ensureUserRootWorkspaceSpawned: note('user root'),
 }));
 vi.mock('../secure-storage-welcome', () => ({ markSecureStorageWelcomeSeen: noteNow('welcome seen') }));
-vi.mock('../startup-sync', () => ({ runStartupSyncWithRetry: note('sync'), listThread: note('list') }));
-vi.mock('../wechat-bridge-spawner', () => ({
-  autoStartWeChatBridges: note('wechat'),
-  stopAllWeChatBridges: note('stop wechat'),
-}));
-vi.mock('../whatsapp-bridge-spawner', () => ({
-  autoStartBridges: note('whatsapp'),
-  stopAllWhatsAppBridges: note('stop whatsapp'),
-}));
+vi.mock('../startup-sync', () => ({ listThread: note('list') }));
 vi.mock('../user-work', () => ({
   startUserWork: noteNow('start work'),
   stopUserWork: noteNow('stop work'),
-  reopenUserStreams: noteNow('reopen'),
+  reconnectUserWork: noteNow('reconnect'),
+  tellAuthChange: ({ type }: { type: string }) => void calls.push(type),
+  endUserWork: note('end work'),
+  forgetUser: note('forget'),
 }));
-vi.mock('../workspace-spawner', () => ({
-  setWorkspaceSpawnerShuttingDown: noteNow('shutting down'),
-  updateRemoteClientUserTokens: noteNow('client token'),
-  killAllWorkspaces: note('stop workspaces'),
-}));
-vi.mock('../local-broker', () => ({ refreshLocalBrokerUser: noteNow('broker user') }));
-vi.mock('../background-bridge', () => ({
-  withBackgroundBridgeLifecycle: (work: () => Promise<void>) => work(),
-  runBackgroundBridge: note('background'),
-}));
-vi.mock('../session-hub', () => ({
-  getSessionStore: async () => ({
-    listSessions: () => [
-      { id: 's1', status: 'running' },
-      { id: 's2', status: 'idle' },
-    ],
-  }),
-}));
-vi.mock('../subscriptions', () => ({
-  buildExecutingSessionCallbacks: () => ({}),
-  subscribeToExecutingSession: async (_store: unknown, id: string) => void calls.push(`follow ${id}`),
-}));
+vi.mock('../background-bridge', () => ({ withBackgroundBridgeLifecycle: (work: () => Promise<void>) => work() }));
 
 let bootstrap: typeof import('.');
 
@@ -107,7 +78,6 @@ beforeEach(async () => {
   bootstrap = await import('.');
 });
 
-const BACKGROUND = ['start work desktop-control-start', 'user root', 'whatsapp', 'wechat', 'sync'];
 const AGENTS = [
   'default machine',
   'bind',
@@ -127,7 +97,7 @@ test('a stored session starts everything once, in order', async () => {
     bootstrap.ensureStartupAuthenticatedBootstrap('ready'),
     bootstrap.ensureStartupAuthenticatedBootstrap('again'),
   ]);
-  expect(calls).toEqual(['initAuth', 'register', 'welcome seen', ...BACKGROUND, ...AGENTS]);
+  expect(calls).toEqual(['initAuth', 'register', 'welcome seen', 'start work [startup]', ...AGENTS]);
   expect(answers.registration).toEqual({
     path: '/api/user/devices/register',
     method: 'POST',
@@ -140,7 +110,7 @@ test('without a session nothing starts', async () => {
   answers.token = null;
   await bootstrap.ensureStartupAuthenticatedBootstrap('ready');
   bootstrap.handleAuthStateChange({ type: 'session-updated', reason: 'refresh', accessToken: 'T' });
-  expect(calls).not.toContain('sync');
+  expect(calls).not.toContain('start work [startup]');
   expect(console.info).toHaveBeenCalledWith(
     '[startup] No auth token; skipping startup sync and desktop-control until sign-in.',
   );
@@ -154,8 +124,8 @@ test('a start without network is made up for after the first refresh, once', asy
   bootstrap.handleAuthStateChange(refreshed);
   await vi.waitFor(() => expect(calls).toContain('thread b'));
   bootstrap.handleAuthStateChange(refreshed);
-  await vi.waitFor(() => expect(calls.filter((call) => call === 'follow s1')).toHaveLength(2));
-  expect(calls.filter((call) => call === 'sync')).toHaveLength(1);
+  await vi.waitFor(() => expect(calls.filter((call) => call.startsWith('reconnect'))).toHaveLength(2));
+  expect(calls.filter((call) => call.startsWith('start work'))).toHaveLength(1);
 });
 
 test('one failure does not keep the other agents and steps from their turn', async () => {
@@ -195,45 +165,25 @@ test('a refused registration is an error', async () => {
 });
 
 test.each([
-  [
-    { type: 'session-updated', reason: 'login', accessToken: 'T' },
-    ['broker user', 'shutting down false', 'register', 'client token T'],
-  ],
+  [{ type: 'session-updated', reason: 'login', accessToken: 'T' }, ['register']],
   [
     { type: 'session-updated', reason: 'refresh', accessToken: 'T' },
-    [
-      'broker user',
-      'shutting down false',
-      'register',
-      'client token T',
-      'push auth-session-updated',
-      'reopen auth-restart:token refresh',
-      'follow s1',
-    ],
+    ['register', 'push auth-session-updated', 'reconnect auth-restart:token refresh'],
   ],
-  [
-    { type: 'session-cleared', reason: 'refresh_failed' },
-    ['broker user', 'shutting down true', 'stop work auth-refresh-failed', 'push auth-expired'],
-  ],
-  [{ type: 'session-cleared', reason: 'logout' }, ['broker user']],
+  [{ type: 'session-cleared', reason: 'refresh_failed' }, ['stop work auth-refresh-failed', 'push auth-expired']],
+  [{ type: 'session-cleared', reason: 'logout' }, []],
 ] as const)('%o', async (event, effects) => {
   bootstrap.handleAuthStateChange(event);
-  await vi.waitFor(() => expect(calls).toEqual(effects));
+  await vi.waitFor(() => expect(calls).toEqual([event.type, ...effects]));
 });
 
-const STOPS = ['shutting down true', 'stop work account-disconnect', 'stop workspaces', 'stop whatsapp', 'stop wechat'];
-
-test('a user who leaves takes everything along, background access too', async () => {
+test('a user who leaves takes everything along, and background access unless only the session has expired', async () => {
+  const ends = ['stop work account-disconnect', 'end work'];
   await bootstrap.disconnectAccount('ann', 'refresh_failed');
-  expect(calls.splice(0)).toEqual(STOPS);
-  answers.background = { warning: 'Still running' };
+  expect(calls.splice(0)).toEqual(ends);
   await bootstrap.disconnectAccount('ann', 'account_switch');
-  expect(calls.splice(0)).toEqual([...STOPS, 'background logout ann', 'Still running']);
-  failures.add('background logout ann');
-  await bootstrap.disconnectAccount('ann', 'logout');
-  expect(calls.at(-1)).toBe(
-    'Could not confirm background bridge shutdown. Check Settings > Devices or run kavu bridge stop. background failed',
-  );
-  failures.add('stop workspaces');
-  await expect(bootstrap.disconnectAccount('ann', 'logout')).rejects.toThrow('stop workspaces failed');
+  expect(calls.splice(0)).toEqual([...ends, 'forget ann']);
+  failures.add('end work');
+  await expect(bootstrap.disconnectAccount('ann', 'logout')).rejects.toThrow('end work failed');
+  expect(calls).toEqual(ends);
 });

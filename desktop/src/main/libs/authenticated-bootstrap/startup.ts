@@ -8,12 +8,7 @@ import { reportHandled } from '../../../shared/report-handled';
 import { getToken, initAuth } from '../auth';
 import { inBackground } from '../background';
 import { markSecureStorageWelcomeSeen } from '../secure-storage-welcome';
-import { runStartupSyncWithRetry } from '../startup-sync';
-import { unlessUnavailable } from '../unavailable';
-import { ensureUserRootWorkspaceSpawned } from '../user-root-workspace';
 import { startUserWork } from '../user-work';
-import { autoStartWeChatBridges } from '../wechat-bridge-spawner';
-import { autoStartBridges } from '../whatsapp-bridge-spawner';
 import { runAuthenticatedDesktopBootstrap } from './agent-bootstrap';
 import { registerCurrentDesktopDevice } from './device-registration';
 
@@ -54,7 +49,7 @@ async function readSession(): Promise<string | null> {
 /** A user who was signed in before has nothing to learn from the welcome. */
 async function startForStoredSession(prefix: string): Promise<void> {
   markSecureStorageWelcomeSeen();
-  startAuthenticatedDesktopBackgroundWork(prefix);
+  startUserWork(prefix);
   await runAuthenticatedDesktopBootstrap(prefix);
 }
 
@@ -67,19 +62,6 @@ export function resumeOwedStartup(): void {
 
 export function startPostAuthDesktopSetup(prefix: string): void {
   isStartupOwed = false;
-  startAuthenticatedDesktopBackgroundWork(prefix);
+  startUserWork(prefix);
   inBackground(runAuthenticatedDesktopBootstrap(prefix), `${prefix} Authenticated bootstrap failed:`);
 }
-
-export function startAuthenticatedDesktopBackgroundWork(prefix: string): void {
-  startDesktopControl();
-  inBackground(
-    ensureUserRootWorkspaceSpawned().catch(unlessUnavailable),
-    `${prefix} User-root remote client auto-start failed:`,
-  );
-  inBackground(autoStartBridges(), `${prefix} WhatsApp bridge auto-start failed:`);
-  inBackground(autoStartWeChatBridges(), `${prefix} WeChat bridge auto-start failed:`);
-  inBackground(runStartupSyncWithRetry(), `${prefix} Startup sync failed:`);
-}
-
-export const startDesktopControl = (): void => startUserWork('desktop-control-start');

@@ -1,7 +1,5 @@
 import { clearSession } from '../auth';
 import { stopUserWork } from '../user-work';
-import { stopAllWeChatBridges } from '../wechat-bridge-spawner';
-import { stopAllWhatsAppBridges } from '../whatsapp-bridge-spawner';
 import { closeAuthCallbackServer } from './callback-server';
 import { dropHeldSession } from './complete-sign-in';
 import { cancelPasswordReset } from './first-party-flows';
@@ -12,7 +10,5 @@ export async function signOut(): Promise<void> {
   dropHeldSession();
   cancelPasswordReset();
   stopUserWork('auth-clear-session');
-  await stopAllWhatsAppBridges();
-  await stopAllWeChatBridges();
   await clearSession('logout');
 }

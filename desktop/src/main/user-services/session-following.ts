@@ -1,0 +1,51 @@
+import { reportHandled } from '../../shared/report-handled';
+import { inBackground } from '../libs/background';
+import { getSessionStore } from '../libs/session-hub';
+import { runStartupSyncWithRetry } from '../libs/startup-sync';
+import {
+  buildExecutingSessionCallbacks,
+  restartAllSubscriptions,
+  runStaleRunningReconciliationNow,
+  stopAllSubscriptions,
+  stopStaleRunningReconciliationLoop,
+  subscribeToExecutingSession,
+} from '../libs/subscriptions';
+import type { UserService } from '../libs/user-work';
+
+/** The sessions are brought in line with the service, and followed while agents work in them. */
+export const sessionFollowing: UserService = {
+  name: 'Sessions',
+  // The sync begins to follow running sessions once it knows them.
+  start: (logPrefix) => inBackground(runStartupSyncWithRetry(), `${logPrefix} Startup sync failed:`),
+  // Not stopped and subscribed anew: a stopped subscription counts its session as ended.
+  reconnect: restartAllSubscriptions,
+  onAuthChange: (event) => {
+    if (event.type === 'session-updated' && event.reason === 'refresh') void followRunningSessions();
+  },
+  onResume: () =>
+    inBackground(
+      runStaleRunningReconciliationNow('resume'),
+      '[power] Failed to reconcile stale running sessions after resume:',
+    ),
+  onWindowFocus: () =>
+    inBackground(runStaleRunningReconciliationNow('focus'), '[stale-running] Failed to reconcile on focus:'),
+  stop: () => {
+    stopAllSubscriptions();
+    stopStaleRunningReconciliationLoop();
+  },
+};
+
+/** A stream that ended for want of a valid token is taken up again. */
+async function followRunningSessions(): Promise<void> {
+  try {
+    const store = await getSessionStore();
+    const callbacks = buildExecutingSessionCallbacks('auth-refresh');
+    for (const { id, status } of store.listSessions()) {
+      if (status !== 'running') continue;
+      inBackground(subscribeToExecutingSession(store, id, callbacks), `[auth-refresh] Failed to resubscribe to ${id}:`);
+    }
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/user-services/session-following:1');
+    console.error('[auth] Failed to restart executing session subscriptions:', error);
+  }
+}

@@ -1,0 +1,46 @@
+import { inBackground } from '../libs/background';
+import { unlessUnavailable } from '../libs/unavailable';
+import { ensureUserRootWorkspaceSpawned } from '../libs/user-root-workspace';
+import type { UserService } from '../libs/user-work';
+import {
+  cleanupOrphanedProcesses,
+  killAllWorkspaces,
+  runWorkspaceReconciliationNow,
+  setWorkspaceSpawnerShuttingDown,
+  signalWorkspaceReconnects,
+  startWorkspaceReconciliationLoop,
+  stopWorkspaceReconciliationLoop,
+  updateRemoteClientUserTokens,
+} from '../libs/workspace-spawner';
+
+/** The programs through which agents work in folders of this computer. */
+export const workspaces: UserService = {
+  name: 'Workspaces',
+  prepare: cleanupOrphanedProcesses,
+  start: (logPrefix) => {
+    startWorkspaceReconciliationLoop('desktop-control-start');
+    inBackground(
+      ensureUserRootWorkspaceSpawned().catch(unlessUnavailable),
+      `${logPrefix} User-root remote client auto-start failed:`,
+    );
+  },
+  onAuthChange: (event) => {
+    if (event.type !== 'session-updated') return;
+    setWorkspaceSpawnerShuttingDown(false);
+    updateRemoteClientUserTokens(event.accessToken);
+  },
+  reconnect: (reason) => {
+    stopWorkspaceReconciliationLoop(reason);
+    startWorkspaceReconciliationLoop(reason);
+  },
+  onResume: () =>
+    inBackground(
+      signalWorkspaceReconnects().then(runWorkspaceReconciliationNow, runWorkspaceReconciliationNow),
+      '[power] Failed to run workspace reconciliation after resume:',
+    ),
+  stop: (reason) => {
+    setWorkspaceSpawnerShuttingDown(true);
+    stopWorkspaceReconciliationLoop(reason);
+  },
+  end: killAllWorkspaces,
+};
