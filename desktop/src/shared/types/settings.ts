@@ -36,10 +36,11 @@ export interface ConnectionTestResult {
   error?: string;
 }
 
-export interface ConnectionTestOptions {
+/** What stands in the form; a provider that isn't saved yet is tested by it alone. */
+export interface ConnectionTestOptions
+  extends Partial<Pick<ProviderConfig, 'provider' | 'baseUrl' | 'azureEndpoint' | 'apiVersion' | 'verifySsl'>> {
   apiKey?: string;
   model?: string;
-  baseUrl?: string;
 }
 
 export interface McpConfigOptions {

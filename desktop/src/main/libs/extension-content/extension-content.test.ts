@@ -4,29 +4,18 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type LocalService, startService } from '../../../../../service';
-import type { AccountTokens } from '../../../../../service/control';
+import { ask, signIn, signInAnew } from '../test-sign-in';
 
-const world = vi.hoisted(() => ({ url: '', home: '', user: { userId: '', accessToken: '' } as AccountTokens | null }));
-vi.mock('../../config', () => ({
-  get BACKEND_URL() {
-    return world.url;
-  },
-}));
-vi.mock('../auth', () => {
-  const signedIn = async () => {
-    if (!world.user) throw new Error('Authentication required. Please sign in.');
-    return { Authorization: `Bearer ${world.user.accessToken}` };
-  };
-  const userId = async () => world.user?.userId ?? null;
-  return { ensureValidToken: signedIn, getAuthHeader: signedIn, currentUserId: userId, getSafeUserId: userId };
-});
+const world = vi.hoisted(() => ({ home: '' }));
+vi.mock('../../config', async () => (await import('../test-sign-in')).config);
+vi.mock('../auth', async () => (await import('../test-sign-in')).auth);
 vi.mock('../system-info', () => ({ getMachineId: () => 'here', getMachineName: () => 'desk' }));
 vi.mock('../client-identity', () => ({}));
 vi.mock('../workspace-paths', () => ({ resolveUsersBase: () => world.home }));
 vi.mock('../workspace-spawner', () => ({ waitForWorkspaceOnline: async () => true }));
 vi.mock('../user-root-workspace', async (original) => ({
   ...(await original<typeof import('../user-root-workspace')>()),
-  ensureUserRootWorkspaceSpawned: async () => ({ workspaceId: `${world.user?.userId}/here/user-root` }),
+  ensureUserRootWorkspaceSpawned: async () => ({ workspaceId: `${signIn.user?.userId}/here/user-root` }),
 }));
 vi.mock('../../../platform', () => ({ app: { isPackaged: false, appFolder: process.cwd() }, system: {} }));
 
@@ -38,7 +27,6 @@ let service: LocalService;
 beforeAll(async () => {
   world.home = mkdtempSync(join(tmpdir(), 'kavu-content-'));
   service = await startService({ pace: 0, quiet: true });
-  world.url = service.url;
 });
 afterAll(async () => {
   await service.close();
@@ -46,39 +34,30 @@ afterAll(async () => {
 });
 beforeEach(() => {
   service.control.clearFailures();
-  world.user = service.control.createAccount();
+  signInAnew(service);
 });
 
-async function send(method: string, path: string, body?: object): Promise<void> {
-  const reply = await fetch(world.url + path, {
-    method,
-    headers: { authorization: `Bearer ${world.user?.accessToken}` },
-    body: body && JSON.stringify(body),
-  });
-  if (!reply.ok) throw new Error(await reply.text());
-}
-
 const installPlugin = (place: object) =>
-  send('POST', '/api/install', { source_type: 'marketplace', plugin_name: 'careful-edits', kind: 'plugin', ...place });
+  ask('POST', '/api/install', { source_type: 'marketplace', plugin_name: 'careful-edits', kind: 'plugin', ...place });
 const server = { name: 'files', server: { transport: 'stdio', command: 'files' } };
 
 /** A conversation in a project that has a plugin, a server and a rule of its own. */
 async function inProject(): Promise<{ threadId: string; workspaceId: string }> {
-  const workspaceId = `${world.user?.userId}/here/12345678`;
+  const workspaceId = `${signIn.user?.userId}/here/12345678`;
   const threadId = crypto.randomUUID();
   const place = { workspace_id: workspaceId, workspace_path: '/work/party' };
-  await send('POST', '/api/chat/message', { thread_id: threadId, content: 'hello', agent_slug: 'main', ...place });
+  await ask('POST', '/api/chat/message', { thread_id: threadId, content: 'hello', agent_slug: 'main', ...place });
   await installPlugin({ scope: 'workspace', project_dir: '/work/party' });
   const id = encodeURIComponent(workspaceId);
-  await send('POST', `/api/mcp/server/by-scope?scope=workspace&workspace_id=${id}`, server);
-  await send('PUT', `/api/workspace/${id}/permissions/decisions`, { rules: ['WebSearch'], decision: 'ask' });
+  await ask('POST', `/api/mcp/server/by-scope?scope=workspace&workspace_id=${id}`, server);
+  await ask('PUT', `/api/workspace/${id}/permissions/decisions`, { rules: ['WebSearch'], decision: 'ask' });
   return { threadId, workspaceId };
 }
 
 test('a session shows what its user, its agent and its project have, each by its level', async () => {
   await installPlugin({ scope: 'agent', agent_slug: 'main' });
-  await send('POST', '/api/mcp/server/by-scope?scope=user', server);
-  await send('POST', '/api/permissions/entry/by-scope?scope=user', { section: 'ask', rule: 'WebSearch' });
+  await ask('POST', '/api/mcp/server/by-scope?scope=user', server);
+  await ask('POST', '/api/permissions/entry/by-scope?scope=user', { section: 'ask', rule: 'WebSearch' });
   const { threadId, workspaceId } = await inProject();
   const show = (tab: string) => getSessionPanelContent(threadId, 'main', workspaceId, tab);
 
@@ -108,7 +87,7 @@ test('a session shows what its user, its agent and its project have, each by its
     permissionLevels: { user: { ask: ['WebSearch'] } },
     permissionLevelsAvailable: false,
   });
-  service.control.setWorkspaceOnline(world.user!.userId, workspaceId, true);
+  service.control.setWorkspaceOnline(signIn.user!.userId, workspaceId, true);
   expect(await show('contacts')).toMatchObject({ permissionLevelsAvailable: true });
   const unreadable = { scope_status: { user: { status: 'unavailable' } } };
   service.control.fail({ path: '/api/agents/main/permissions', status: 200, body: unreadable });
@@ -136,12 +115,12 @@ test('one list that cannot be read leaves the others in view', async () => {
 });
 
 test("the user's own extensions come with what is switched off, or not at all", async () => {
-  await send('POST', '/api/mcp/server/by-scope?scope=user', server);
-  await send('PUT', '/api/user/extensions/state', { disabled_mcp_servers: ['files'] });
-  await send('PATCH', '/api/user/config', { default_user_scope_machine_id: 'elsewhere' });
+  await ask('POST', '/api/mcp/server/by-scope?scope=user', server);
+  await ask('PUT', '/api/user/extensions/state', { disabled_mcp_servers: ['files'] });
+  await ask('PATCH', '/api/user/config', { default_user_scope_machine_id: 'elsewhere' });
   expect(await getUserContentTab('mcp')).toEqual({
     tab: 'mcp',
-    workspaceId: `${world.user?.userId}/elsewhere/user-root`,
+    workspaceId: `${signIn.user?.userId}/elsewhere/user-root`,
     mcpServers: [{ name: 'files', scope: 'user', config: server.server }],
     disabledMcpServers: ['files'],
   });
@@ -153,16 +132,16 @@ test("the user's own extensions come with what is switched off, or not at all", 
     tab: 'permissions',
     permissions: { allow: [], deny: [], ask: [] },
   });
-  world.user = service.control.createAccount();
+  signInAnew(service);
   service.control.clearFailures();
   expect(await getUserContentTab('mcp')).toMatchObject({ mcpServers: [], disabledMcpServers: [] });
-  world.user = null;
+  signIn.user = null;
   await expect(getUserContentTab('mcp')).rejects.toThrow('Please sign in.');
 });
 
 test('the editor shows an agent whole, also while one part of it is missing', async () => {
   await installPlugin({ scope: 'agent', agent_slug: 'main' });
-  await send('POST', '/api/schedule?agent_slug=main', { instruction: 'Water the garden', timezone: 'Asia/Tokyo' });
+  await ask('POST', '/api/schedule?agent_slug=main', { instruction: 'Water the garden', timezone: 'Asia/Tokyo' });
   await agents.saveChannelConfig('main', 'discord', 'home', { bot_token: 'secret', group_policy: 'closed' });
   expect(await agents.loadFull('main')).toMatchObject({
     agent: { slug: 'main', card: { name: 'Mika' }, docsAvailable: true },
@@ -170,7 +149,7 @@ test('the editor shows an agent whole, also while one part of it is missing', as
     schedules: [{ instruction: 'Water the garden', timezone: 'Asia/Tokyo', enabled: true }],
     plugins: [{ name: 'careful-edits' }],
   });
-  expect(existsSync(join(world.home, world.user!.userId, 'agents', 'main', 'SOUL.md'))).toBe(true);
+  expect(existsSync(join(world.home, signIn.user!.userId, 'agents', 'main', 'SOUL.md'))).toBe(true);
 
   vi.spyOn(console, 'error').mockImplementation(() => undefined);
   service.control.fail({ path: '/api/schedule', status: 502, body: '' });
@@ -183,7 +162,7 @@ test('the editor shows an agent whole, also while one part of it is missing', as
 });
 
 test('accounts that this computer serves are written down here, and only those', async () => {
-  const folder = join(world.home, world.user!.userId, 'agents', 'main', 'channels', 'configs');
+  const folder = join(world.home, signIn.user!.userId, 'agents', 'main', 'channels', 'configs');
   await agents.saveChannelConfig('main', 'whatsapp', 'a_b', { phone_number: '+351', enabled: false });
   expect(JSON.parse(readFileSync(join(folder, 'whatsapp_a_b.json'), 'utf8'))).toEqual({
     channel: 'whatsapp',
@@ -198,8 +177,8 @@ test('accounts that this computer serves are written down here, and only those',
   expect(readFileSync(join(folder, 'whatsapp_a_b.json'), 'utf8')).toContain('"enabled": true');
 
   const other = { account_id: 'phone', agent_slug: 'main', machine_id: 'another' };
-  await send('POST', '/api/channels/wechat/configure', other);
-  await send('POST', '/api/channels/wechat/configure', { ...other, account_id: '../../x', machine_id: 'here' });
+  await ask('POST', '/api/channels/wechat/configure', other);
+  await ask('POST', '/api/channels/wechat/configure', { ...other, account_id: '../../x', machine_id: 'here' });
   await agents.syncLocalDesktopBridgeConfigs('main');
   expect(readdirSync(folder)).toEqual(['whatsapp_a_b.json']);
   await agents.deleteChannelConfig('main', 'whatsapp', 'a_b');
@@ -208,7 +187,7 @@ test('accounts that this computer serves are written down here, and only those',
 
 test('a folder with a dead link can still be looked through', async () => {
   await agents.loadEditorTabContent('main', 'persona');
-  symlinkSync('/nowhere', join(world.home, world.user!.userId, 'dead'));
+  symlinkSync('/nowhere', join(world.home, signIn.user!.userId, 'dead'));
   expect((await agents.listFiles('main')).files.map(({ name, type }) => `${type} ${name}`)).toEqual([
     'dir agents',
     'file dead',

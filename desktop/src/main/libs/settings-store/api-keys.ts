@@ -1,0 +1,57 @@
+/** The keys of model providers. They lie in the system's credential store and nowhere else. */
+import { createHash } from 'node:crypto';
+import { app, credentials } from '../../../platform';
+import { reportHandled } from '../../../shared/report-handled';
+
+/** Earlier builds kept the keys under this name alone, whatever folder an installation has. */
+const APPLICATION_ID = 'app.kavu.desktop';
+
+const serviceName = (): string =>
+  `${APPLICATION_ID}.${createHash('sha256').update(app.userDataFolder).digest('hex').slice(0, 8)}`;
+const accountName = (providerId: string): string => `llm:${providerId}:api-key`;
+
+export const setApiKey = (providerId: string, key: string): Promise<void> =>
+  credentials.set(serviceName(), accountName(providerId), key);
+
+export const deleteApiKey = (providerId: string): Promise<void> =>
+  credentials.delete(serviceName(), accountName(providerId));
+
+/** A key of an earlier build moves to its new place when it is first read. */
+export async function getApiKey(providerId: string): Promise<string | null> {
+  const account = accountName(providerId);
+  const key = await credentials.get(serviceName(), account);
+  if (key) return key;
+  const earlier = await credentials.get(APPLICATION_ID, account);
+  if (!earlier) return null;
+  await setApiKey(providerId, earlier);
+  try {
+    await credentials.delete(APPLICATION_ID, account);
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/libs/settings-store/api-keys:1');
+  }
+  return earlier;
+}
+
+/** Which providers have a key. Where the store can't be used none has, and the rest of the list still counts. */
+export async function apiKeyStatus(providerIds: string[]): Promise<Record<string, boolean>> {
+  const found: [string, boolean][] = [];
+  try {
+    for (const id of providerIds) found.push([id, Boolean(await getApiKey(id))]);
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/libs/settings-store/api-keys:2');
+    console.warn('[settings] Failed to read the keys of the providers:', error);
+  }
+  return { ...Object.fromEntries(providerIds.map((id) => [id, false])), ...Object.fromEntries(found) };
+}
+
+/** Where the store can't be used, no key has been kept either. */
+export async function forgetApiKey(providerId: string): Promise<void> {
+  let key: string | null;
+  try {
+    key = await getApiKey(providerId);
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/libs/settings-store/api-keys:3');
+    return;
+  }
+  if (key) await deleteApiKey(providerId);
+}

@@ -1,0 +1,228 @@
+/**
+ * The user's own model providers. The service runs the turns, so a change counts once the service has taken it: what it
+ * refuses fails the call with its words, and everything stays as it was.
+ */
+import { formatApiErrorBody } from '../../../shared/api-errors';
+import { errorText } from '../../../shared/error-text';
+import { reportHandled } from '../../../shared/report-handled';
+import type {
+  ConnectionTestOptions,
+  ConnectionTestResult,
+  LlmSettings,
+  LlmSettingsView,
+  ProviderConfig,
+  RoleAssignment,
+} from '../../../shared/types';
+import { type Fields, isPlainObject, isText } from '../../../shared/values';
+import { backendCall, backendFetch, backendJson, pathSegment } from '../backend-client';
+import { apiKeyStatus, forgetApiKey, getApiKey, setApiKey } from './api-keys';
+import {
+  getActivationModel,
+  isLLMProvider,
+  providerOf,
+  withActiveProvider,
+  withoutProvider,
+  withoutRole,
+  withProvider,
+  withRole,
+} from './provider-rules';
+import { changeSettings, getStore, type UserSettings } from './user-settings';
+
+const CREDENTIALS = '/api/user/credentials';
+const LLM_SETTINGS = '/api/user/llm-settings';
+const timeoutMs = 30_000;
+
+export async function getAll(): Promise<LlmSettingsView> {
+  const settings = (await getStore()).get();
+  const [providerApiKeyStatus, offered] = await Promise.all([
+    apiKeyStatus(Object.keys(settings.providers)),
+    fetchOffered(),
+  ]);
+  return { ...settings, providerApiKeyStatus, ...offered };
+}
+
+type Offered = Pick<LlmSettingsView, 'platformProviders' | 'platformCatalog' | 'providerModelDefaults'>;
+
+/** What the service itself offers; nothing while it can't be asked. */
+async function fetchOffered(): Promise<Offered> {
+  let reply: Fields = {};
+  try {
+    reply = await backendJson<Fields>(CREDENTIALS, { timeoutMs });
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/libs/settings-store/providers:1');
+    console.error('[settings] Failed to fetch platform providers:', error);
+  }
+  const { platform_providers, platform_catalog, provider_model_defaults } = reply;
+  return {
+    platformProviders: Array.isArray(platform_providers) ? platform_providers : [],
+    ...(isPlainObject(platform_catalog) && Array.isArray(platform_catalog.groups)
+      ? { platformCatalog: platform_catalog }
+      : {}),
+    providerModelDefaults: isPlainObject(provider_model_defaults) ? provider_model_defaults : {},
+  };
+}
+
+const openFields = ({ baseUrl, ...config }: ProviderConfig) => ({
+  base_url: baseUrl || null,
+  extra_config: {
+    label: config.label,
+    defaultModel: config.defaultModel,
+    platform: config.platform,
+    azureEndpoint: config.azureEndpoint,
+    apiVersion: config.apiVersion,
+    verifySsl: config.verifySsl,
+  },
+});
+
+/** Without a key the one that is stored stays. */
+export const saveProvider = (config: ProviderConfig, apiKey?: string): Promise<void> =>
+  changeSettings(async (user) => {
+    if (apiKey) await saveWithKey(user, config, apiKey);
+    else await send(user, 'PATCH', `${CREDENTIALS}/${pathSegment(config.id)}`, openFields(config));
+    const before = user.get();
+    const after = withProvider(before, config);
+    user.set({ ...after, activeProviderId: before.activeProviderId });
+    // The provider is saved on both sides by now, whatever comes of making it the active one.
+    if (after.activeProviderId !== before.activeProviderId) await choose(user, after);
+  });
+
+async function saveWithKey(user: UserSettings, config: ProviderConfig, apiKey: string): Promise<void> {
+  const former = await getApiKey(config.id);
+  await setApiKey(config.id, apiKey);
+  try {
+    const { id: provider_id, provider: provider_type } = config;
+    const credential = { provider_id, provider_type, api_key: apiKey, ...openFields(config) };
+    await send(user, 'POST', CREDENTIALS, credential);
+  } catch (error) {
+    if (former) await setApiKey(config.id, former);
+    else await forgetApiKey(config.id);
+    throw error;
+  }
+}
+
+export const removeProvider = (id: string): Promise<void> =>
+  changeSettings(async (user) => {
+    const before = user.get();
+    const after = withoutProvider(before, id);
+    const isChosen = choiceOf(after) !== choiceOf(before);
+    if (isChosen) await push(user, after);
+    try {
+      // Another device may have removed it already.
+      await send(user, 'DELETE', `${CREDENTIALS}/${pathSegment(id)}`, undefined, [404]);
+    } catch (error) {
+      if (isChosen) await push(user, before).catch(reportUndoing);
+      throw error;
+    }
+    user.set(after);
+    await forgetApiKey(id);
+  });
+
+const choiceOf = ({ activeProviderId, roleOverrides }: LlmSettings): string =>
+  JSON.stringify([activeProviderId, roleOverrides]);
+
+const reportUndoing = (error: unknown): void =>
+  reportHandled(error, 'desktop/src/main/libs/settings-store/providers:2');
+
+export const setActiveProvider = (id: string): Promise<void> =>
+  changeSettings((user) => choose(user, withActiveProvider(user.get(), id)));
+
+export const setRoleOverride = (role: string, assignment: RoleAssignment): Promise<void> =>
+  changeSettings((user) => choose(user, withRole(user.get(), role, assignment)));
+
+export const clearRoleOverride = (role: string): Promise<void> =>
+  changeSettings((user) => choose(user, withoutRole(user.get(), role)));
+
+async function choose(user: UserSettings, settings: LlmSettings): Promise<void> {
+  await push(user, settings);
+  user.set(settings);
+}
+
+const push = (user: UserSettings, { activeProviderId, roleOverrides }: LlmSettings): Promise<void> =>
+  send(user, 'POST', LLM_SETTINGS, { active_provider_id: activeProviderId, role_overrides: roleOverrides });
+
+const send = (
+  { authorization }: UserSettings,
+  method: 'POST' | 'PATCH' | 'DELETE',
+  path: string,
+  body?: Fields,
+  accept?: number[],
+): Promise<void> =>
+  backendCall(path, {
+    method,
+    body,
+    accept,
+    authorization,
+    timeoutMs,
+    fallback: ({ status }) => `The service refused the change (${status})`,
+  });
+
+/** What stands in the form goes before what is stored, so that a provider can be tested before it is saved. */
+export async function testConnection(id: string, options: ConnectionTestOptions = {}): Promise<ConnectionTestResult> {
+  const settings = (await getStore()).get();
+  const stored = providerOf(settings, id);
+  const given = Object.fromEntries(Object.entries(options).filter(([, value]) => value !== undefined && value !== ''));
+  const tested = { ...stored, ...given } as Partial<ProviderConfig> & ConnectionTestOptions;
+  const { provider, azureEndpoint, apiVersion, verifySsl, platform } = tested;
+  const failed = (error: string) => ({ ok: false, error });
+  if (!provider) return failed('Provider not found');
+  if (!isLLMProvider(provider)) return failed('Test connection is not supported for service credentials yet');
+  try {
+    const apiKey = tested.apiKey ?? (stored && (await getApiKey(id)));
+    if (!apiKey) return failed('No API key stored');
+    const model = tested.model ?? getActivationModel(settings, id);
+    if (!model && ['azure', 'ollama', 'custom'].includes(provider))
+      return failed('Model is required for this provider');
+    const body = {
+      provider_type: provider,
+      api_key: apiKey,
+      base_url: tested.baseUrl ?? null,
+      model: model ?? null,
+      extra_config: { azureEndpoint, apiVersion, verifySsl, platform },
+    };
+    const reply = await backendFetch(`${CREDENTIALS}/test`, { method: 'POST', body, timeoutMs });
+    const result: unknown = await reply.json();
+    if (isPlainObject(result) && typeof result.ok === 'boolean') return result as unknown as ConnectionTestResult;
+    return failed(formatApiErrorBody(result, 'Network error'));
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/libs/settings-store/providers:3');
+    return failed(errorText(error, 'Network error'));
+  }
+}
+
+/** Takes over what was set up on other devices. Providers of this one stay as they are; the choice of models follows. */
+export async function loadFromBackend(): Promise<void> {
+  try {
+    await changeSettings(async (user) => {
+      const { authorization } = user;
+      const [{ credentials }, chosen] = await Promise.all([
+        backendJson<Fields>(CREDENTIALS, { authorization, timeoutMs }),
+        backendJson<Fields>(LLM_SETTINGS, { authorization, timeoutMs }),
+      ]);
+      const settings = user.get();
+      const known = { ...settings, providers: { ...fromService(credentials), ...settings.providers } };
+      const active = isText(chosen.active_provider_id) ? providerOf(known, chosen.active_provider_id) : undefined;
+      user.set({
+        ...known,
+        activeProviderId: active && isLLMProvider(active.provider) ? active.id : settings.activeProviderId,
+        roleOverrides: isPlainObject(chosen.role_overrides)
+          ? (chosen.role_overrides as LlmSettings['roleOverrides'])
+          : settings.roleOverrides,
+      });
+    });
+    console.log('[settings] Synced from backend');
+  } catch (error) {
+    reportHandled(error, 'desktop/src/main/libs/settings-store/providers:4');
+    console.error('[settings] Failed to load from backend:', error);
+  }
+}
+
+function fromService(credentials: unknown): Record<string, ProviderConfig> {
+  const entries = Array.isArray(credentials) ? credentials.filter(isPlainObject) : [];
+  return Object.fromEntries(
+    entries.flatMap(({ provider_id: id, provider_type: provider, base_url, extra_config }) => {
+      if (!isText(id) || !id || !isText(provider)) return [];
+      const extra = isPlainObject(extra_config) ? extra_config : {};
+      return [[id, { ...extra, id, provider, ...(isText(base_url) && base_url ? { baseUrl: base_url } : {}) }]];
+    }),
+  );
+}

@@ -1,0 +1,50 @@
+/** The provider settings of the signed-in user. Changes of them take turns, each upon the outcome of the former. */
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { app, openSettingsFile } from '../../../platform';
+import { keyedQueue } from '../../../shared/async';
+import type { LlmSettings } from '../../../shared/types';
+import { getSafeUserId } from '../auth';
+import { authorize, type HeaderRecord } from '../backend-client';
+import { withoutOldScheme } from './provider-rules';
+
+const KEY = 'llmSettings';
+
+/** One user's settings for the length of an operation, also when somebody else signs in meanwhile. */
+export interface UserSettings {
+  authorization: HeaderRecord;
+  get: () => LlmSettings;
+  set: (settings: LlmSettings) => void;
+}
+
+let open: { userId: string; file: ReturnType<typeof openSettingsFile> } | null = null;
+
+export async function getStore(): Promise<Omit<UserSettings, 'authorization'> & { userId: string }> {
+  const userId = await getSafeUserId();
+  if (!userId) throw new Error('[settings] Missing user_id for settings store');
+  if (open?.userId !== userId) {
+    const folder = join(app.userDataFolder, userId);
+    mkdirSync(folder, { recursive: true });
+    open = { userId, file: openSettingsFile('settings', folder) };
+  }
+  const { file } = open;
+  const set = (settings: LlmSettings) => file.set(KEY, settings);
+  return {
+    userId,
+    set,
+    get: () => {
+      const stored = file.get<LlmSettings>(KEY) ?? { providers: {}, activeProviderId: null, roleOverrides: {} };
+      const settings = withoutOldScheme(stored);
+      if (settings !== stored) set(settings);
+      return settings;
+    },
+  };
+}
+
+const inTurn = keyedQueue<string>();
+
+export async function changeSettings(work: (settings: UserSettings) => Promise<void>): Promise<void> {
+  const { userId, ...store } = await getStore();
+  const authorization = await authorize();
+  return inTurn(userId, () => work({ ...store, authorization }));
+}
