@@ -74,6 +74,11 @@ export interface BridgeRequests {
   'select-directory': (defaultPath?: string) => string | null;
   'open-external': (pathOrUrl: string) => void;
 
+  /** The signed-in user's drafts as names and JSON texts, the one that was changed last at the end. */
+  'drafts:read': () => [string, string][];
+  /** Null forgets one. */
+  'drafts:keep': (name: string, value: string | null) => void;
+
   'api:fetch': (request: ApiFetchRequest) => ApiFetchResponse;
   'api:uploadFile': (request: UploadFileRequest) => unknown;
   'file:saveText': (request: TextFileSaveRequest) => { saved: boolean; path?: string };
@@ -275,6 +280,7 @@ export const bridgeMembers = {
   onUserEventStreamConnected: push('user-event-stream-connected'),
   onMarketplaceChanged: push('marketplace-changed'),
   productAnalytics: { send: request('analytics:send'), cancel: request('analytics:cancel') },
+  drafts: { read: request('drafts:read'), keep: request('drafts:keep') },
   api: { fetch: request('api:fetch'), uploadFile: request('api:uploadFile') },
   a2a: {
     getListCache: request('a2a:getListCache'),

@@ -8,6 +8,7 @@ import { SpinnerLine } from './components/shared/Spinner';
 import { WindowFrame } from './components/shared/WindowFrame';
 import { preloadMainLayout, useMainLayout } from './main-layout';
 import { desktopBridge } from './services/desktop-bridge';
+import { useAreDraftsRead } from './services/drafts';
 import { isKnownAsConfirmed, rememberConfirmed } from './store/confirmed-profiles';
 import { useApprovalsStore } from './store/useApprovalsStore';
 import { useAuthStore } from './store/useAuthStore';
@@ -73,10 +74,11 @@ function SignedIn() {
   const userId = useAuthStore((state) => state.user?.id);
   const gate = useProfileGate(userId);
   const approvalCount = useApprovalsStore(({ requests }) => requests.length);
+  const areDraftsRead = useAreDraftsRead(userId);
   const MainLayout = useMainLayout();
   if (gate === 'loading') return <Busy text="Loading profile..." />;
   if (gate === 'open') {
-    if (!MainLayout) return <Busy text="Loading..." />;
+    if (!MainLayout || !areDraftsRead) return <Busy text="Loading..." />;
     return (
       <>
         {/* Another user begins with a layout that has asked for nothing yet. */}

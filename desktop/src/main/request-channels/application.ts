@@ -3,6 +3,7 @@ import { readUiDiagnostic } from '../../shared/diagnostic-error';
 import { BACKEND_URL } from '../config';
 import { getClientId } from '../libs/client-identity';
 import { reportDiagnostic } from '../libs/diagnostics';
+import { keepDraft, readDrafts } from '../libs/draft-store';
 import { getBundledKavuCliPath } from '../libs/kavu-cli';
 import { createProductAnalyticsTransport } from '../libs/product-analytics-telemetry-transport';
 import { getHomePath, getMachineId, getMachineName } from '../libs/system-info';
@@ -18,6 +19,8 @@ export function registerApplicationChannels(): void {
     'system:getMachineId': getMachineId,
     'system:getMachineName': getMachineName,
     'system:getHomePath': getHomePath,
+    'drafts:read': readDrafts,
+    'drafts:keep': keepDraft,
     'diagnostics:report': (report) => {
       const read = readUiDiagnostic(report);
       if (read) reportDiagnostic(read.event, read.details);

@@ -51,7 +51,7 @@ beforeEach(() => {
 });
 
 test('every channel of the contract is answered but the five that register themselves', () => {
-  expect(allRequestChannels()).toHaveLength(107);
+  expect(allRequestChannels()).toHaveLength(109);
   expect(missingChannels().sort()).toEqual([
     'a2a:showMessageContextMenu',
     'updater:check',

@@ -9,6 +9,7 @@ import { reportHandled } from '../../shared/report-handled';
 import type { AuthCallbackPayload } from '../../shared/types';
 import { analyticsConsent, parseAnalyticsSession, recordLoginSuccess } from '../services/analytics';
 import { desktopBridge } from '../services/desktop-bridge';
+import { readDrafts } from '../services/drafts';
 import { decodeJwtPayload } from '../services/token';
 import { resetUserData } from './user-reset';
 
@@ -154,6 +155,7 @@ function signIn(token: string): void {
   const owner = user?.id ?? null;
   if (dataOwner !== undefined && dataOwner !== owner) resetUserData();
   dataOwner = owner;
+  if (owner) void readDrafts(owner);
   useAuthStore.setState({ ...SIGNED_OUT, isAuthenticated: true, token, user });
   void analyticsConsent.setSession(parseAnalyticsSession(token));
   if (pendingLogin && user && (!pendingLogin.userId || pendingLogin.userId === user.id)) {

@@ -16,12 +16,21 @@ const keyOf = (id: string | null): string => id ?? '';
 /** What comes back stands above what has been written since. */
 export const joinPrompts = (...texts: string[]): string => texts.filter((text) => text.trim()).join('\n\n');
 
+/** What is being written everywhere. A draft of an earlier run may wait behind the text in view. */
+export function draftsWithPrompt({ activeSessionId, prompt, drafts }: Drafts): Readonly<Record<string, string>> {
+  const key = keyOf(activeSessionId);
+  const { [key]: behind = '', ...others } = drafts;
+  const text = joinPrompts(behind, prompt);
+  return text ? { ...others, [key]: text } : others;
+}
+
 export function openDraft(state: Drafts, id: string | null, withDraft = false): Partial<Drafts> {
   const { activeSessionId, prompt, drafts } = state;
-  if (id === activeSessionId) return {};
-  const { [keyOf(id)]: own = '', [keyOf(activeSessionId)]: _shown, ...others } = drafts;
-  if (withDraft) return { drafts: others, prompt: joinPrompts(own, prompt) };
-  return { drafts: prompt ? { ...others, [keyOf(activeSessionId)]: prompt } : others, prompt: own };
+  const isOpen = id === activeSessionId;
+  if (isOpen && !(keyOf(id) in drafts)) return {};
+  const goesAlong = withDraft || isOpen;
+  const { [keyOf(id)]: own = '', ...others } = goesAlong ? drafts : draftsWithPrompt(state);
+  return { drafts: others, prompt: goesAlong ? joinPrompts(own, prompt) : own };
 }
 
 export function changedDraft(state: Drafts, id: string | null, change: (text: string) => string): Partial<Drafts> {

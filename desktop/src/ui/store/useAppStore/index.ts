@@ -12,6 +12,7 @@ import { createActions } from './actions';
 import { applyServerEvent } from './events';
 import { refreshWrittenFiles } from './events/written-files';
 import { initialAppData } from './initial-data';
+import { keepPrompts } from './kept-prompts';
 import type { StoreAccess } from './store-access';
 import { isStreamedPiece, streamedPieces } from './streamed-pieces';
 import type { AppState } from './types';
@@ -42,6 +43,8 @@ function handleServerEvent(event: ServerEvent): void {
 export const useAppStore = create<AppState>()(
   notifyPerFrame(() => ({ ...initialAppData, ...createActions(access), handleServerEvent })),
 );
+
+keepPrompts(useAppStore);
 
 /** The error that the page shows in its own line; one that a session's banner shows already is left out. */
 export const visibleGlobalError = (state: AppState): string | null =>

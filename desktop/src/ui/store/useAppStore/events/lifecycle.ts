@@ -83,7 +83,7 @@ export const lifecycleEvents: EventHandlers = {
         [...(asked.length ? asked : begun)].reverse(),
         ({ updatedAt, createdAt }) => updatedAt ?? createdAt ?? 0,
       );
-      if (latest) now.setActiveSessionId(latest.id);
+      now.setActiveSessionId(latest?.id ?? null);
     }
   },
 

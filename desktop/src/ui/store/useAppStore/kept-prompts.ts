@@ -1,0 +1,39 @@
+/** Prompts that have not been sent, and the files that go with them, are the user's drafts. */
+import { keepDrafts, keptDrafts, onDraftsRead } from '../../services/drafts';
+import { draftsWithPrompt } from './drafts';
+import type { AppData, AppState, PromptAttachment } from './types';
+
+interface AppStore {
+  setState: (fields: Partial<AppData>) => void;
+  subscribe: (listener: (state: AppState, before: AppState) => void) => void;
+}
+
+const CUT_SHORT = 'The upload was cut short. Remove it and attach the file again.';
+
+export function keepPrompts({ setState, subscribe }: AppStore): void {
+  onDraftsRead(() => {
+    const prompts = keptDrafts<string>('prompt');
+    const attachments = keptDrafts<PromptAttachment[]>('attachments').map(([id, files]) => [id, files.map(asLeft)]);
+    const { '': start = '', ...others } = Object.fromEntries(prompts);
+    // Whoever was writing the first prompt of a new session last goes on there; else the latest session opens.
+    const isStartLast = prompts.at(-1)?.[0] === '';
+    setState({
+      prompt: isStartLast ? start : '',
+      drafts: start && !isStartLast ? { ...others, '': start } : others,
+      attachments: Object.fromEntries(attachments),
+    });
+  });
+
+  subscribe((state, before) => {
+    if (state.attachments !== before.attachments) keepDrafts('attachments', state.attachments);
+    const isSame =
+      state.prompt === before.prompt &&
+      state.drafts === before.drafts &&
+      state.activeSessionId === before.activeSessionId;
+    if (!isSame) keepDrafts('prompt', draftsWithPrompt(state));
+  });
+}
+
+/** The bytes of a file that was on its way went with the page. */
+const asLeft = (file: PromptAttachment): PromptAttachment =>
+  file.status === 'uploading' ? { ...file, status: 'error', error: CUT_SHORT } : file;
