@@ -1,6 +1,8 @@
 import { defineConfig } from 'vitest/config';
+import { handledErrorTags } from './scripts/handled-error-tags.mjs';
 
 const project = (name: string, groupOrder: number, include: string[], seconds: number, maxWorkers?: number) => ({
+  plugins: [handledErrorTags()],
   test: {
     name,
     include,

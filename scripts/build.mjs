@@ -2,6 +2,7 @@
 import { existsSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { build } from 'vite';
+import { handledErrorTags } from './handled-error-tags.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
@@ -9,6 +10,7 @@ const nodeProgram = (name, entry) => ({
   configFile: false,
   root,
   logLevel: 'warn',
+  plugins: [handledErrorTags()],
   build: {
     ssr: entry,
     outDir: `dist/${name}`,
@@ -27,6 +29,7 @@ const programs = {
     configFile: false,
     root,
     logLevel: 'warn',
+    plugins: [handledErrorTags()],
     build: {
       lib: {
         entry: 'desktop/src/bridge/bridge.ts',

@@ -34,7 +34,7 @@ async function endInTime(): Promise<void> {
       resolve();
     }, QUIT_LIMIT_MS);
   });
-  const ended = endUserWork(true).catch((error) => reportHandled(error, 'desktop/src/main/quit:1'));
+  const ended = endUserWork(true).catch((error) => reportHandled(error));
   await Promise.race([ended, outOfTime]);
   clearTimeout(limit);
 }

@@ -84,6 +84,6 @@ const call = (service: UserService, hook: Hook, args: unknown[]): unknown =>
   (service[hook] as ((...args: unknown[]) => unknown) | undefined)?.(...args);
 
 function note({ name }: UserService, hook: Hook, error: unknown): void {
-  reportHandled(error, 'desktop/src/main/libs/user-work:1');
+  reportHandled(error);
   console.error(`[user-work] ${name}: ${hook} failed: ${errorText(error)}`);
 }

@@ -27,7 +27,7 @@ export const backgroundAccess: UserService = {
       const { warning } = await runBackgroundBridge('logout', userId);
       if (warning) warn(warning);
     } catch (error) {
-      reportHandled(error, 'desktop/src/main/user-services/background-access:1');
+      reportHandled(error);
       const cause = errorText(error, '');
       warn(
         `Could not confirm background bridge shutdown. Check Settings > Devices or run kavu bridge stop. ${cause}`.trim(),

@@ -45,7 +45,7 @@ async function followRunningSessions(): Promise<void> {
       inBackground(subscribeToExecutingSession(store, id, callbacks), `[auth-refresh] Failed to resubscribe to ${id}:`);
     }
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/user-services/session-following:1');
+    reportHandled(error);
     console.error('[auth] Failed to restart executing session subscriptions:', error);
   }
 }

@@ -33,7 +33,7 @@ export function OnDemand<Props extends object>({ load, props }: OnDemandProps<Pr
         setLoaded(() => load);
       },
       (error: unknown) => {
-        reportHandled(error, 'desktop/src/ui/components/shared/OnDemand:1');
+        reportHandled(error);
         setFailure({ error });
       },
     );
