@@ -1,8 +1,10 @@
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { AppEntry } from './AppEntry';
+import { Announcements } from './components/shared/Announcements';
 import { ErrorBoundary } from './components/shared/ErrorBoundary';
 import { TooltipProvider } from './components/shared/Tooltip';
+import { dropHeldPresses } from './lib/held-keys';
 import { installErrorReporting } from './services/diagnostics';
 import { useAuthStore } from './store/useAuthStore';
 import './styles.css';
@@ -11,6 +13,8 @@ import './styles.css';
 const ANSWER_MS = 50;
 
 installErrorReporting();
+// Before anything in the page answers to a key.
+addEventListener('keydown', dropHeldPresses, { capture: true });
 
 async function start(): Promise<void> {
   // What is drawn before the answer would be replaced at once.
@@ -26,6 +30,7 @@ async function start(): Promise<void> {
         <TooltipProvider>
           <AppEntry />
         </TooltipProvider>
+        <Announcements />
       </ErrorBoundary>
     </StrictMode>,
   );

@@ -8,6 +8,7 @@ import { reportHandled } from '../../shared/report-handled';
 import type { ClientEvent, PromptResource } from '../../shared/types';
 import { isSessionActive } from '../../shared/types';
 import { withRequestId } from '../lib/action-id';
+import { announce } from '../lib/announce';
 import { type QueuedPrompt, useAppStore } from '../store/useAppStore';
 import { useAuthStore } from '../store/useAuthStore';
 
@@ -19,6 +20,9 @@ type SendEvent = (event: ClientEvent) => void;
 
 const NO_PROMPTS: QueuedPrompt[] = [];
 let isSending = false;
+
+/** Sessions whose turn the user has told to stop. */
+export const stoppedSessions = new Set<string>();
 
 /** Sends the composer's prompt; true when an event went out. */
 export async function sendPrompt(
@@ -62,7 +66,10 @@ function continueSession(sendEvent: SendEvent, sessionId: string, item: QueuedPr
   const store = useAppStore.getState();
   const session = store.sessions[sessionId];
   if (!session) return false;
-  store.setQueuedPrompt(sessionId, isSessionActive(session.status) ? { ...item, sentBehindTurn: true } : item);
+  const sentBehindTurn = isSessionActive(session.status);
+  store.setQueuedPrompt(sessionId, sentBehindTurn ? { ...item, sentBehindTurn } : item);
+  if (sentBehindTurn) announce('Your message waits until the agent is ready.');
+  else stoppedSessions.delete(sessionId);
   const { id: queueItemId, content: prompt, resources } = item;
   sendEvent({ type: 'session.continue', payload: { sessionId, prompt, queueItemId, resources, actionId } });
   return true;
@@ -105,7 +112,9 @@ export function usePromptActions(sendEvent: SendEvent) {
       handleSend: (resources?: PromptResource[]) => sendPrompt(sendEvent, { resources }),
       handleStop: () => {
         const sessionId = useAppStore.getState().activeSessionId;
-        if (sessionId) sendEvent({ type: 'session.stop', payload: { sessionId } });
+        if (!sessionId) return;
+        stoppedSessions.add(sessionId);
+        sendEvent({ type: 'session.stop', payload: { sessionId } });
       },
       /** The start card always begins a new session, whichever one is open behind it. */
       handleStartFromModal: () => {

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useId } from 'react';
+import { type ReactNode, useId } from 'react';
 import { MessageBox } from '../shared/MessageBox';
 import { ScrollRegion } from '../shared/ScrollRegion';
 import { useStrayClickGuard } from '../shared/useStrayClickGuard';
@@ -14,21 +14,11 @@ interface RequestSheetProps {
   footer: ReactNode;
 }
 
-/** A key held down since the view before must not answer. */
-const dropHeldKey = (event: KeyboardEvent) => {
-  if (event.key === 'Enter' && event.repeat) event.preventDefault();
-};
-
 /** One request. Its note and its answers stay in sight, whatever the asking program has written. */
 export function RequestSheet({ title, children, note, error, footer }: RequestSheetProps) {
   const titleId = useId();
   return (
-    <section
-      aria-labelledby={titleId}
-      onClickCapture={useStrayClickGuard()}
-      onKeyDown={dropHeldKey}
-      className="flex min-h-0 flex-col gap-4"
-    >
+    <section aria-labelledby={titleId} onClickCapture={useStrayClickGuard()} className="flex min-h-0 flex-col gap-4">
       <ScrollRegion label="Request" className="fade-rest -mx-5 flex min-h-0 flex-col gap-3 px-5">
         <h3 id={titleId} className="pr-8 text-lg font-semibold wrap-anywhere text-ink-900">
           {title}

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState } from 'react';
 import type { DocumentTaskLink } from '../../../shared/types';
+import { useRoom } from '../../lib/room';
 import { useAppStore } from '../../store/useAppStore';
 import { useSessionHistory } from '../../store/useAppStore/session-history';
 import { usePanelStore } from '../../store/usePanelStore';
@@ -7,13 +8,15 @@ import { isAlwaysOpen, usePanelSubject } from '../panel/panel-subject';
 import { usePanelTabs } from '../panel/usePanelTabs';
 import { Dialog } from '../shared/Dialog';
 import { AppSidebar } from '../sidebar/AppSidebar';
+import { leaveSidebar } from '../sidebar/leave-sidebar';
 import { BackgroundBridgeBanner } from './BackgroundBridgeBanner';
 import { DesktopTitleBar } from './DesktopTitleBar';
 import type { MainTabProps } from './main-tab';
 import { mainTab } from './main-tabs';
+import { PageFrame } from './PageFrame';
 import { createServerEventRouter } from './server-event-routing';
 import { TabContent } from './TabContent';
-import { UpdateBannerHost } from './UpdateBannerHost';
+import { TurnAnnouncements } from './TurnAnnouncements';
 import { useLayoutStart, useScreenAnalytics } from './useLayoutStart';
 import { useServerEvents } from './useServerEvents';
 import { useSessionLinks } from './useSessionLinks';
@@ -45,6 +48,7 @@ export function AppLayout({ approvalCount = 0, onOpenApprovals, onOpenRequest }:
 
   const startNewSession = useCallback(() => {
     openStartCard();
+    leaveSidebar();
     setStartCount((count) => count + 1);
   }, []);
   const tabProps: MainTabProps = { connected, sendEvent, startNewSession, startCardKey: `new-task-${startCount}` };
@@ -57,15 +61,13 @@ export function AppLayout({ approvalCount = 0, onOpenApprovals, onOpenRequest }:
         panelOpen={panel.isOpen}
         onTogglePanel={panel.toggle}
       />
+      <TurnAnnouncements />
       <BackgroundBridgeBanner />
       <div className="flex min-h-0 flex-1">
         <AppSidebar tabProps={tabProps} approvalCount={approvalCount} onOpenApprovals={onOpenApprovals} />
-        <main className="relative flex min-w-0 flex-1 overflow-hidden">
-          <UpdateBannerHost />
-          <div key={activeTab} className="flex min-w-0 flex-1">
-            <TabContent {...tabProps} />
-          </div>
-        </main>
+        <PageFrame>
+          <TabContent key={activeTab} {...tabProps} />
+        </PageFrame>
       </div>
       <Dialog
         open={documentTask !== null}
@@ -83,7 +85,8 @@ function usePanelToggle(): { isOpen: boolean; toggle: (() => void) | undefined }
   const isOpen = usePanelStore((state) => state.isOpen);
   const togglePanel = usePanelStore((state) => state.togglePanel);
   const subject = usePanelSubject(context);
-  const isMovable = usePanelTabs(subject).length > 0 && !isAlwaysOpen(subject);
+  const hasRoom = useRoom(({ forPanel }) => forPanel);
+  const isMovable = usePanelTabs(subject).length > 0 && !(hasRoom && isAlwaysOpen(subject));
   useEffect(() => {
     if (isOpen && !context) usePanelStore.getState().closePanel();
   }, [context, isOpen]);

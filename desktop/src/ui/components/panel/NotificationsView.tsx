@@ -5,6 +5,7 @@ import { NOTIFICATIONS_TAB } from '../../store/usePanelStore/slice';
 import type { PanelNotification } from '../../store/usePanelStore/types';
 import { Button } from '../shared/Button';
 import { EmptyState } from '../shared/EmptyState';
+import { handFocusToNeighbour } from '../shared/focus-handover';
 import { mergeClassNames } from '../shared/mergeClassNames';
 import { Tooltip } from '../shared/Tooltip';
 
@@ -51,7 +52,7 @@ export function NotificationsView() {
 }
 
 const NotificationRow = ({ notification: { id, type, message, timestamp } }: { notification: PanelNotification }) => (
-  <li className="flex items-start gap-2.5 py-2.5 pr-2 pl-4">
+  <li ref={handFocusToNeighbour} className="flex items-start gap-2.5 py-2.5 pr-2 pl-4">
     <span
       role="img"
       aria-label={kinds[type]}

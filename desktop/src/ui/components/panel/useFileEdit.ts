@@ -1,6 +1,8 @@
 import { useState } from 'react';
 import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
+import { announce } from '../../lib/announce';
+import { fileBaseName } from '../../lib/format';
 import { refreshFiles, useAppStore } from '../../store/useAppStore';
 import { fileKey, usePanelStore } from '../../store/usePanelStore';
 import type { TextEdit } from '../viewer/CodeEditor';
@@ -45,6 +47,7 @@ export function useFileEdit(file: EditedFile | null, write: (text: string) => Pr
   const save = async (text: string) => {
     await write(text);
     if (!file) return;
+    announce(`${fileBaseName(file.path)} is saved.`);
     const isOpen = file.threadId === useAppStore.getState().activeSessionId;
     refreshFiles(file.threadId, isOpen, () => [file.absolutePath ?? file.path]);
   };

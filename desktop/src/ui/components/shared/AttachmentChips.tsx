@@ -28,7 +28,7 @@ export const AttachmentChips = memo(function AttachmentChips({ attachments, onRe
         <li
           key={id}
           className={mergeClassNames(
-            'flex h-7 max-w-full min-w-0 animate-appear items-center gap-1.5 rounded-lg bg-ink-900/5 pr-1 pl-2 text-sm text-ink-600',
+            'flex h-7 max-w-full min-w-0 animate-appear items-center gap-1.5 rounded-lg bg-ink-900/5 pr-0.5 pl-2 text-sm text-ink-600',
             status === 'error' && 'bg-error/9 text-error',
           )}
         >
@@ -45,8 +45,8 @@ export const AttachmentChips = memo(function AttachmentChips({ attachments, onRe
           )}
           <Button
             variant="ghost-icon"
-            size="none"
-            className="size-5 text-current"
+            size="icon-sm"
+            className="text-current"
             aria-label={`Remove ${name}`}
             onClick={() => onRemove(id)}
           >

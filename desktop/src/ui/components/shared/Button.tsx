@@ -7,19 +7,20 @@ export const buttonVariants = cva(
   {
     variants: {
       variant: {
-        default: 'rounded-md bg-accent text-on-accent hover:bg-accent-hover',
-        brand: 'rounded-md bg-brand text-white hover:bg-brand/90',
+        default: 'rounded-md bg-accent text-on-accent hover:bg-accent-hover forced-colors:border',
+        brand: 'rounded-md bg-brand text-white hover:bg-brand/90 forced-colors:border',
         secondary: 'rounded-md border border-ink-900/10 text-ink-600 hover:bg-surface-secondary hover:text-ink-800',
         ghost: 'rounded-md text-ink-500 hover:bg-surface-tertiary hover:text-ink-700',
         'ghost-icon': 'rounded-full text-ink-500 hover:bg-surface-tertiary hover:text-ink-700',
         'panel-ghost': 'rounded-lg text-ink-500 hover:bg-panel-card-hover hover:text-ink-700',
-        'panel-solid': 'rounded-xl bg-panel-search text-ink-700 hover:bg-panel-search-hover hover:text-ink-900',
+        'panel-solid':
+          'rounded-xl bg-panel-search text-ink-700 hover:bg-panel-search-hover hover:text-ink-900 forced-colors:border',
         'ghost-tint': 'rounded-lg text-ink-500 hover:bg-ink-900/5 hover:text-ink-700',
         text: 'text-ink-500 hover:text-ink-700',
         'menu-item':
           'w-full justify-start gap-2 rounded-lg font-normal text-ink-600 hover:bg-ink-900/5 hover:text-ink-700',
         'outline-accent': 'rounded-full border border-accent/30 text-accent hover:bg-accent/5',
-        destructive: 'rounded-md bg-red-600 text-white hover:bg-red-700',
+        destructive: 'rounded-md bg-red-600 text-white hover:bg-red-700 forced-colors:border',
         'destructive-ghost': 'rounded-md text-error hover:bg-error/8',
         link: 'text-ink-700 underline underline-offset-2 hover:text-ink-900',
       },

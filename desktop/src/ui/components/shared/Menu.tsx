@@ -49,7 +49,7 @@ export function Menu({
 }
 
 const itemLook =
-  'flex min-h-8 items-center gap-2 rounded-md px-2.5 py-1.5 text-base text-ink-700 outline-none select-none data-disabled:pointer-events-none data-disabled:opacity-50 data-highlighted:bg-ink-900/6 data-highlighted:text-ink-900 [&_svg]:shrink-0';
+  'flex min-h-8 items-center gap-2 rounded-md px-2.5 py-1.5 text-base text-ink-700 -outline-offset-2 select-none data-disabled:pointer-events-none data-disabled:opacity-50 data-highlighted:bg-ink-900/6 data-highlighted:text-ink-900 forced-colors:data-highlighted:outline-2 [&_svg]:shrink-0';
 
 interface MenuItemProps {
   children: ReactNode;

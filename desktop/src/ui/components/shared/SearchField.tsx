@@ -15,7 +15,7 @@ export function SearchField({ value, onChange, label, placeholder = label, class
   return (
     <div
       className={mergeClassNames(
-        'group relative flex h-8 items-center rounded-lg bg-panel-search text-ink-700 transition-colors focus-within:bg-surface focus-within:outline-2 focus-within:outline-accent hover:bg-panel-search-hover focus-within:hover:bg-surface',
+        'group relative flex h-8 items-center rounded-lg bg-panel-search text-ink-700 transition-colors forced-colors:border focus-within:bg-surface focus-within:outline-2 focus-within:outline-accent hover:bg-panel-search-hover focus-within:hover:bg-surface',
         className,
       )}
     >
@@ -50,7 +50,7 @@ export function SearchField({ value, onChange, label, placeholder = label, class
             onChange('');
             field.current?.focus();
           }}
-          className="absolute right-1.5 flex size-5 items-center justify-center rounded-full text-ink-500 transition-colors hover:bg-ink-900/8 hover:text-ink-700"
+          className="absolute right-1 flex size-6 items-center justify-center rounded-full text-ink-500 transition-colors hover:bg-ink-900/8 hover:text-ink-700"
         >
           <X size={12} aria-hidden="true" />
         </button>

@@ -1,35 +1,50 @@
 import { Tooltip as Parts } from 'radix-ui';
-import type { ReactElement, ReactNode } from 'react';
+import type { ComponentProps, FocusEvent, ReactElement, ReactNode } from 'react';
+import { mergeClassNames } from './mergeClassNames';
 
-interface TooltipProps {
+interface TooltipProps extends Pick<ComponentProps<typeof Parts.Content>, 'side' | 'align' | 'sideOffset'> {
   text: ReactNode;
-  side?: 'top' | 'right' | 'bottom' | 'left';
-  align?: 'start' | 'center' | 'end';
   /** In milliseconds; without it that of all hints. */
   delay?: number;
+  className?: string;
   /** The control that it explains; it keeps its own name. */
   children: ReactElement;
 }
 
 /** Stands once at the top of the page: after a first hint its neighbours come without a wait. */
 export const TooltipProvider = ({ children }: { children: ReactNode }) => (
-  <Parts.Provider delayDuration={500} skipDelayDuration={200} disableHoverableContent>
+  <Parts.Provider delayDuration={500} skipDelayDuration={200}>
     {children}
   </Parts.Provider>
 );
 
-export function Tooltip({ text, side = 'top', align = 'center', delay, children }: TooltipProps) {
+/** The focus that comes back from a menu or a dialog isn't a question about the button. */
+const onlyByKeyboard = (event: FocusEvent) => {
+  if (!event.currentTarget.matches(':focus-visible')) event.preventDefault();
+};
+
+/**
+ * A hint beside a control, for the pointer and for the keyboard. It stays while the pointer moves onto it, yet takes no
+ * click from what it covers; Escape closes it.
+ */
+export function Tooltip(props: TooltipProps) {
+  const { text, side = 'top', align = 'center', sideOffset = 6, delay, className, children } = props;
   if (!text) return children;
   return (
     <Parts.Root delayDuration={delay}>
-      <Parts.Trigger asChild>{children}</Parts.Trigger>
+      <Parts.Trigger asChild onFocus={onlyByKeyboard}>
+        {children}
+      </Parts.Trigger>
       <Parts.Portal>
         <Parts.Content
           side={side}
           align={align}
-          sideOffset={6}
+          sideOffset={sideOffset}
           collisionPadding={8}
-          className="pointer-events-none z-60 max-w-64 animate-appear rounded-sm bg-ink-900 px-2 py-1 text-sm whitespace-pre-line text-ground select-none"
+          className={mergeClassNames(
+            'pointer-events-none z-60 max-w-64 animate-appear rounded-sm bg-ink-900 px-2 py-1 text-sm whitespace-pre-line text-ground select-none forced-colors:border',
+            className,
+          )}
         >
           {text}
         </Parts.Content>

@@ -1,8 +1,11 @@
-import { useEffect } from 'react';
+import { type ReactNode, useEffect } from 'react';
+import { useRoom } from '../../lib/room';
 import { requestWorkspaceList } from '../../lib/workspace-list';
 import { type AppTab, useAppStore } from '../../store/useAppStore';
 import type { MainTabProps } from '../layout/main-tab';
 import { mainTab } from '../layout/main-tabs';
+import { handFocusToPage } from '../shared/focus-handover';
+import { mergeClassNames } from '../shared/mergeClassNames';
 import { OnDemand } from '../shared/OnDemand';
 import { NavRail } from './NavRail';
 import { PanelHeading } from './PanelHeading';
@@ -20,7 +23,6 @@ export function AppSidebar({ tabProps, approvalCount = 0, onOpenApprovals }: App
   const { connected, sendEvent } = tabProps;
   const activeTab = useAppStore((state) => state.activeTab);
   const sidebarCollapsed = useAppStore((state) => state.sidebarCollapsed);
-  const sidebarWidth = useAppStore((state) => state.sidebarWidth);
   const { title, loadList } = mainTab(activeTab);
 
   useEffect(() => {
@@ -38,20 +40,37 @@ export function AppSidebar({ tabProps, approvalCount = 0, onOpenApprovals }: App
         onOpenApprovals={onOpenApprovals}
       />
       {!sidebarCollapsed && (
-        <aside
-          aria-label="Sidebar"
-          className="relative flex flex-col border-r border-line"
-          style={{ width: sidebarWidth }}
-        >
+        <SidebarFrame>
           {loadList ? (
             <OnDemand key={activeTab} load={loadList} props={tabProps} />
           ) : (
             <PanelHeading>{title}</PanelHeading>
           )}
-          <SidebarResizer />
-        </aside>
+        </SidebarFrame>
       )}
     </div>
+  );
+}
+
+/** Beside the page, or over all of it where the window is too narrow for both. */
+function SidebarFrame({ children }: { children: ReactNode }) {
+  const width = useAppStore((state) => state.sidebarWidth);
+  const hasRoom = useRoom(({ forSidebar }) => forSidebar);
+  return (
+    <aside
+      ref={handFocusToPage}
+      aria-label="Sidebar"
+      className={mergeClassNames(
+        'flex flex-col bg-panel',
+        hasRoom
+          ? 'relative max-w-[max(12.5rem,calc(100vw-22.5rem))] border-r border-line'
+          : 'absolute inset-y-0 left-full w-[calc(100vw-45px)]',
+      )}
+      style={{ width: hasRoom ? width : undefined }}
+    >
+      {children}
+      {hasRoom && <SidebarResizer />}
+    </aside>
   );
 }
 

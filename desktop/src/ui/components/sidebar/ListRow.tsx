@@ -1,8 +1,10 @@
 import { Ellipsis } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Button } from '../shared/Button';
+import { currentMark } from '../shared/current-mark';
 import { Menu } from '../shared/Menu';
 import { mergeClassNames } from '../shared/mergeClassNames';
+import { leaveSidebar } from './leave-sidebar';
 
 interface RowMenu {
   /** Accessible name of the button that opens it. */
@@ -37,10 +39,15 @@ export function ListRow(props: ListRowProps) {
         type="button"
         tabIndex={tabIndex}
         aria-current={isActive ? 'true' : undefined}
-        onClick={onSelect}
+        onClick={() => {
+          onSelect();
+          leaveSidebar();
+        }}
         className={mergeClassNames(
-          'flex size-full items-center gap-2.5 rounded-lg px-2 text-left -outline-offset-2',
-          isActive ? 'bg-panel-card shadow-[0_0_0_1px_var(--color-line)]' : 'hover:bg-panel-card-hover',
+          'relative flex size-full items-center gap-2.5 rounded-lg px-2 text-left -outline-offset-2',
+          isActive
+            ? `bg-panel-card shadow-[0_0_0_1px_var(--color-line)] ${currentMark.atSide}`
+            : 'hover:bg-panel-card-hover',
         )}
       >
         {avatar}
@@ -72,7 +79,7 @@ export function ListRow(props: ListRowProps) {
               aria-label={menu.label}
               disabled={menu.disabled}
               className={mergeClassNames(
-                'absolute right-2.5 bottom-1 size-5 rounded-sm opacity-0 group-focus-within:opacity-100 group-hover:opacity-100',
+                'absolute right-2 bottom-0.5 rounded-sm opacity-0 group-focus-within:opacity-100 group-hover:opacity-100',
                 isMenuShown && 'opacity-100',
               )}
             >

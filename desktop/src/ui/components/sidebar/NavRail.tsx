@@ -1,11 +1,12 @@
 import { Bell, type LucideIcon } from 'lucide-react';
-import { type MouseEvent, useId, useRef } from 'react';
+import { type MouseEvent, useRef } from 'react';
 import { formatCount } from '../../lib/format';
 import { type AppTab, useAppStore } from '../../store/useAppStore';
 import type { MainTab } from '../layout/main-tab';
 import { MAIN_TABS } from '../layout/main-tabs';
 import { Button } from '../shared/Button';
 import { CountBadge } from '../shared/CountBadge';
+import { currentMark } from '../shared/current-mark';
 import { mergeClassNames } from '../shared/mergeClassNames';
 import { NavHintCard } from './NavHintCard';
 
@@ -33,9 +34,12 @@ export function NavRail({ activeTab, onTabChange, approvalCount = 0, onOpenAppro
     />
   );
   return (
-    <nav aria-label="Main" className="flex w-[45px] shrink-0 flex-col items-center gap-1 border-r border-line py-2">
+    <nav
+      aria-label="Main"
+      className="flex w-[45px] shrink-0 flex-col items-center gap-1 overflow-y-auto border-r border-line py-2 [scrollbar-width:none] *:shrink-0"
+    >
       {MAIN_TABS.filter((tab) => !tab.isAtEnd).map(tabButton)}
-      <div className="flex-1" />
+      <div className="grow" />
       {onOpenApprovals && (
         <RailButton
           icon={Bell}
@@ -80,20 +84,19 @@ interface RailButtonProps {
 }
 
 function RailButton({ icon: Icon, title, description, onClick, isActive, count = 0, tourTarget }: RailButtonProps) {
-  const hintId = useId();
   return (
-    <div className="group relative">
+    <NavHintCard title={title} description={description}>
       <Button
         variant="ghost"
         size="icon-lg"
         aria-label={count > 0 ? `${title}, ${count} pending` : title}
-        aria-describedby={hintId}
+        aria-description={description}
         aria-current={isActive ? 'page' : undefined}
         data-app-guidance={tourTarget}
         onClick={onClick}
         className={mergeClassNames(
-          isActive &&
-            'bg-surface-tertiary text-ink-900 before:absolute before:inset-y-2 before:-left-[6px] before:w-0.5 before:rounded-full before:bg-accent',
+          'relative',
+          isActive && `bg-surface-tertiary text-ink-900 ${currentMark.atSide} before:-left-[6px]`,
         )}
       >
         <Icon size={16} aria-hidden="true" />
@@ -102,7 +105,6 @@ function RailButton({ icon: Icon, title, description, onClick, isActive, count =
           className="pointer-events-none absolute -top-0.5 -right-0.5 h-3.5 min-w-3.5 px-[3px] text-[9px] font-bold"
         />
       </Button>
-      <NavHintCard id={hintId} title={title} description={description} />
-    </div>
+    </NavHintCard>
   );
 }

@@ -172,7 +172,7 @@ function WorkspaceRow({ workspace, isSelected, isArmed, onSelect, onClose }: Wor
           aria-label={isArmed ? `Confirm closing access to ${label}` : `Close access to ${label}`}
           onClick={onClose}
           className={mergeClassNames(
-            'absolute top-1.5 right-1.5 h-5 min-w-5 rounded-sm bg-panel-card text-sm opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 hover:bg-panel-card',
+            'absolute top-1 right-1 h-6 min-w-6 rounded-sm bg-panel-card text-sm opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 hover:bg-panel-card',
             isArmed && 'px-1.5 opacity-100',
           )}
         >

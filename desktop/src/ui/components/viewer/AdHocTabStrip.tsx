@@ -1,6 +1,7 @@
 import { File, Link, X } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { type AdHocFileTab, usePanelStore } from '../../store/usePanelStore';
+import { handFocusToNeighbour } from '../shared/focus-handover';
 import { mergeClassNames } from '../shared/mergeClassNames';
 import { Spinner } from '../shared/Spinner';
 
@@ -17,14 +18,14 @@ function Tab({ tab, isActive }: { tab: AdHocFileTab; isActive: boolean }) {
   const { id, title, path, type, loading, error } = tab;
   const isEdited = usePanelStore(({ fileEdits }) => fileEdits[id] && fileEdits[id].text !== fileEdits[id].from);
   const { setAdHocActiveTab, closeAdHocTab } = usePanelStore.getState();
-  const element = useRef<HTMLLIElement>(null);
+  const name = useRef<HTMLButtonElement>(null);
   useEffect(() => {
-    if (isActive) element.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    if (isActive) name.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   }, [isActive]);
   const Icon = type === 'url' ? Link : File;
   return (
     <li
-      ref={element}
+      ref={handFocusToNeighbour}
       title={path}
       className={mergeClassNames(
         'group flex h-7 flex-none items-center rounded-md text-sm',
@@ -32,6 +33,7 @@ function Tab({ tab, isActive }: { tab: AdHocFileTab; isActive: boolean }) {
       )}
     >
       <button
+        ref={name}
         type="button"
         aria-current={isActive ? 'true' : undefined}
         onClick={() => setAdHocActiveTab(id)}
@@ -52,7 +54,7 @@ function Tab({ tab, isActive }: { tab: AdHocFileTab; isActive: boolean }) {
         title="Close tab"
         aria-label={`Close ${title}`}
         onClick={() => closeAdHocTab(id)}
-        className="mx-1 flex size-4.5 items-center justify-center rounded-xs opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 hover:bg-ink-900/8"
+        className="mx-0.5 flex size-6 items-center justify-center rounded-xs opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 hover:bg-ink-900/8"
       >
         <X size={12} aria-hidden="true" />
       </button>

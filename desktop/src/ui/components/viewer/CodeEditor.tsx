@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { Button } from '../shared/Button';
+import { handFocusTo } from '../shared/focus-handover';
 import { Spinner } from '../shared/Spinner';
 import { keepLineBreaks } from './line-breaks';
 
@@ -12,6 +13,11 @@ export interface TextEdit {
   save: (text: string) => void;
   cancel: () => void;
 }
+
+/** The button that begins an edit stands where the editor was. */
+const handFocusToReader = handFocusTo(({ parent }) => [
+  parent?.closest('[role="tabpanel"]')?.querySelector('footer button:not(:disabled)'),
+]);
 
 /** The whole text of a file in one field. */
 export function CodeEditor({ title, edit }: { title: string; edit: TextEdit }) {
@@ -30,7 +36,7 @@ export function CodeEditor({ title, edit }: { title: string; edit: TextEdit }) {
     if (canSave) save(text);
   };
   return (
-    <div className="flex size-full flex-col">
+    <div ref={handFocusToReader} className="flex size-full flex-col">
       <textarea
         ref={field}
         aria-label={`Text of ${title}`}

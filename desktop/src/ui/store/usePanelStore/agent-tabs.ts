@@ -2,6 +2,7 @@
 import { newestByKey } from '../../../shared/async';
 import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
+import { mayPanelOpen } from '../../lib/room';
 import { fileService } from '../../services/web-file-service';
 import { fileKey, withoutSavedEdit } from './file-edits';
 import { FILES_TAB, LOCAL_AGENTS_TAB, type PanelAccess, type Slice } from './slice';
@@ -33,7 +34,7 @@ export function agentTabs({
       set({
         jsonTabs: tabs,
         activeTabId: isKept ? state.activeTabId : (tabs[0]?.id ?? null),
-        isOpen: true,
+        isOpen: state.isOpen || mayPanelOpen(),
         fileTabContent: {
           ...state.fileTabContent,
           ...Object.fromEntries(unread.map(({ id }) => [id, { loading: true }])),

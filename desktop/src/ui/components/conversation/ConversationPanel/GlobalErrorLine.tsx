@@ -15,8 +15,8 @@ export function GlobalErrorLine({ className }: { className?: string }) {
         action={
           <Button
             variant="ghost-icon"
-            size="none"
-            className="size-5"
+            size="icon-sm"
+            className="-my-0.5"
             aria-label="Dismiss"
             onClick={() => useAppStore.getState().setGlobalError(null)}
           >

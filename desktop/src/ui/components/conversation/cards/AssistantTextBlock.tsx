@@ -11,6 +11,14 @@ interface AssistantTextBlockProps {
 /** What the agent says or thinks. */
 export const AssistantTextBlock = ({ text, visualDepth = 0, isError = false }: AssistantTextBlockProps) => (
   <DepthIndent visualDepth={visualDepth}>
-    {isError ? <ErrorCard text={text} /> : <MarkdownContent text={text} />}
+    {isError ? (
+      <ErrorCard text={text} />
+    ) : (
+      text && (
+        <article aria-label="Agent's message">
+          <MarkdownContent text={text} />
+        </article>
+      )
+    )}
   </DepthIndent>
 );

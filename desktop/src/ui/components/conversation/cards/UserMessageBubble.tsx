@@ -35,7 +35,8 @@ export function UserMessageBubble({ event }: { event: UserMessageEvent }) {
       <div
         className={mergeClassNames(
           'flex max-w-[80%] min-w-0 flex-col items-start gap-2 rounded-2xl px-3.5 py-2 text-reading',
-          !isInbound && 'rounded-br-xs bg-brand text-white selection:bg-white/30',
+          !isInbound &&
+            'rounded-br-xs bg-brand text-white selection:bg-white/30 **:focus-visible:outline-white forced-colors:border',
           isInbound && 'rounded-bl-xs border text-ink-800',
           isInbound && (isPlain ? 'border-line bg-panel-card' : 'border-brand/45'),
         )}

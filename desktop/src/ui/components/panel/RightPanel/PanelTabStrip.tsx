@@ -3,6 +3,7 @@ import type { PanelTab } from '../../../../shared/types';
 import { usePanelStore } from '../../../store/usePanelStore';
 import { Button } from '../../shared/Button';
 import { CountBadge } from '../../shared/CountBadge';
+import { currentMark } from '../../shared/current-mark';
 import { mergeClassNames } from '../../shared/mergeClassNames';
 import type { FixedTab } from '../fixed-tabs';
 
@@ -38,7 +39,7 @@ function PanelTabButton({ tab, isActive }: { tab: PanelTab | FixedTab; isActive:
       onClick={() => usePanelStore.getState().setActiveTab(tab.id)}
       className={mergeClassNames(
         'relative h-7 max-w-full px-2.5',
-        isActive && 'bg-panel-card-hover text-ink-900 hover:text-ink-900',
+        isActive && `bg-panel-card-hover text-ink-900 hover:text-ink-900 ${currentMark.below}`,
       )}
     >
       <span className="truncate">{tab.label}</span>

@@ -1,10 +1,13 @@
 import { X } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { useRoom } from '../../../lib/room';
 import { usePanelStore } from '../../../store/usePanelStore';
 import { WORKSPACE_FILES_TAB } from '../../../store/usePanelStore/slice';
 import { Button } from '../../shared/Button';
 import { EmptyState } from '../../shared/EmptyState';
 import { ErrorBoundary } from '../../shared/ErrorBoundary';
+import { handFocusToOpener } from '../../shared/focus-handover';
+import { mergeClassNames } from '../../shared/mergeClassNames';
 import { OnDemand } from '../../shared/OnDemand';
 import { Tooltip } from '../../shared/Tooltip';
 import { WidthHandle } from '../../shared/WidthHandle';
@@ -25,7 +28,8 @@ export function RightPanel({ context = 'chat' }: { context?: PanelContext }) {
   const [width, setWidth] = useState(RIGHT_PANEL_DEFAULT_WIDTH);
   const subject = usePanelSubject(context);
   const tabs = usePanelTabs(subject);
-  const alwaysOpen = isAlwaysOpen(subject);
+  const hasRoom = useRoom(({ forPanel }) => forPanel);
+  const alwaysOpen = hasRoom && isAlwaysOpen(subject);
   useEffect(() => {
     if (alwaysOpen && !isOpen) usePanelStore.setState({ activeTabId: WORKSPACE_FILES_TAB, isOpen: true });
   }, [alwaysOpen, isOpen]);
@@ -34,20 +38,27 @@ export function RightPanel({ context = 'chat' }: { context?: PanelContext }) {
   if (!isOpen || !shown) return null;
   return (
     <aside
+      ref={handFocusToOpener}
       // The control of the page by agents finds the panel by this name.
       id="right-panel"
       aria-label="Panel"
-      style={{ width }}
-      className="relative flex max-w-[max(17.5rem,calc(100%-20rem))] shrink-0 flex-col border-l border-line bg-panel"
+      data-covers={hasRoom ? undefined : ''}
+      style={{ width: hasRoom ? width : undefined }}
+      className={mergeClassNames(
+        'flex flex-col bg-panel',
+        hasRoom ? 'relative max-w-[max(17.5rem,calc(100%-20rem))] shrink-0 border-l border-line' : 'absolute inset-0',
+      )}
     >
-      <WidthHandle
-        label="Panel width"
-        edge="left"
-        width={width}
-        min={RIGHT_PANEL_MIN_WIDTH}
-        max={RIGHT_PANEL_MAX_WIDTH}
-        onWidth={setWidth}
-      />
+      {hasRoom && (
+        <WidthHandle
+          label="Panel width"
+          edge="left"
+          width={width}
+          min={RIGHT_PANEL_MIN_WIDTH}
+          max={RIGHT_PANEL_MAX_WIDTH}
+          onWidth={setWidth}
+        />
+      )}
       <header className="flex shrink-0 items-start gap-1 border-b border-line p-1.5">
         <PanelTabStrip tabs={tabs} shownId={shown.id} />
         {!alwaysOpen && (

@@ -1,4 +1,4 @@
-import { type ComponentProps, createContext, type MouseEvent, type ReactNode, useContext } from 'react';
+import { type ComponentProps, createContext, createElement, type MouseEvent, type ReactNode, useContext } from 'react';
 import type { Components, ExtraProps } from 'react-markdown';
 import { usePanelStore } from '../../../store/usePanelStore';
 import { Tooltip } from '../../shared/Tooltip';
@@ -86,4 +86,20 @@ const TaskMark = ({ node, ...rest }: ComponentProps<'input'> & ExtraProps) => (
   <input {...rest} aria-label={rest.checked ? 'Done' : 'To do'} />
 );
 
-export const elements: Components = { a: Link, code: Code, input: TaskMark, table: Table };
+/** Whatever stands in the page begins below the page's own heading. */
+const heading =
+  (level: 1 | 2 | 3 | 4 | 5) =>
+  ({ node, ...rest }: ComponentProps<'h1'> & ExtraProps) =>
+    createElement(`h${level}`, { ...rest, 'aria-level': level + 1 });
+
+export const elements: Components = {
+  a: Link,
+  code: Code,
+  input: TaskMark,
+  table: Table,
+  h1: heading(1),
+  h2: heading(2),
+  h3: heading(3),
+  h4: heading(4),
+  h5: heading(5),
+};
