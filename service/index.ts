@@ -7,6 +7,7 @@ import type { ServiceControl } from './control';
 import { DataFile } from './data-file';
 import { EventStreams } from './event-streams';
 import { serveControl } from './remote-control';
+import { scheduleClockOf } from './schedule-clock';
 import type { App, Service } from './service';
 import { createControl } from './service-control';
 import { turnsOf } from './turns';
@@ -77,6 +78,7 @@ export async function startService(options: ServiceOptions = {}): Promise<LocalS
     control,
     close: async () => {
       if (server.listening) await stopListening();
+      scheduleClockOf(service).close();
       service.data.close();
       turnsOf(service).close();
     },

@@ -1,7 +1,6 @@
 import { type Body, readBody, refuse, required, textOf } from '../answers';
 import type { App, Service } from '../service';
 import { type Agent, agentsOf } from '../state/agents';
-import { extensionsOf } from '../state/extensions';
 import { drawPicture } from '../state/pictures';
 import { type Thread, threadsOf } from '../state/threads';
 import { UserFolder } from '../state/user-folder';
@@ -61,7 +60,6 @@ export function register(app: App, service: Service): void {
     const agent = own(c.var.userId, c.req.param('slug'));
     const gone: Thread[] = threads.of(agent.userId).filter(({ agentSlug }) => agentSlug === agent.slug);
     agents.delete(agent);
-    extensionsOf(service).forget({ userId: agent.userId, scope: 'agent', id: agent.id });
     for (const thread of gone) {
       await turnsOf(service).abandon(thread);
       threads.delete(thread.id);

@@ -48,6 +48,7 @@ const FIRST_DOCS = {
 
 export class Agents {
   private readonly agents: Table<Agent>;
+  private readonly deleted: ((agent: Agent) => void)[] = [];
 
   constructor(private readonly service: Service) {
     this.agents = service.data.table('agents');
@@ -113,6 +114,12 @@ export class Agents {
 
   delete(agent: Agent): void {
     this.agents.delete(agent.id);
+    for (const listener of this.deleted) listener(agent);
+  }
+
+  /** Other areas let go of what they hold for an agent. */
+  onDeleted(listener: (agent: Agent) => void): void {
+    this.deleted.push(listener);
   }
 
   /** The agent's main conversation, made when there is none. */

@@ -5,6 +5,7 @@ import { SYSTEM_SKILLS } from '../extensions/catalogue';
 import { type Hook, NO_RULES, type Plugin, type Skill } from '../extensions/package';
 import type { Fetched } from '../extensions/repository';
 import { areaState, newId, nowText, type Service } from '../service';
+import { agentsOf } from './agents';
 
 /** The user's own level, an agent by its id, or a project by its workspace id. */
 export interface Place {
@@ -67,7 +68,6 @@ class Extensions {
     this.installed.delete(id);
   }
 
-  /** An agent or a project is gone, and what was made for it. */
   forget(place: Place): void {
     for (const item of this.installedAt(place)) this.uninstall(item);
     this.settings.delete(keyOf(place));
@@ -95,7 +95,11 @@ class Extensions {
   }
 }
 
-export const extensionsOf = areaState((service) => new Extensions(service));
+export const extensionsOf = areaState((service) => {
+  const extensions = new Extensions(service);
+  agentsOf(service).onDeleted(({ id, userId }) => extensions.forget({ userId, scope: 'agent', id }));
+  return extensions;
+});
 
 /** The lists of one level in the form of the API. */
 export function levelOf(extensions: Extensions, place: Place) {

@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import type { ScheduleRun } from '../../../desktop/src/shared/types';
 import { newId } from '../../service';
+import { agentsOf } from '../../state/agents';
 import { localAgentsOf } from '../../state/local-agents';
 import { panelAnswersOf } from '../../state/panel-answers';
-import { scheduleRunsOf } from '../../state/schedule-runs';
+import { schedulesOf } from '../../state/schedules';
 import type { Step } from '..';
 
 export const steps: Record<string, Step> = {
@@ -66,13 +67,13 @@ export const steps: Record<string, Step> = {
 
   /** Tells of three past runs of the agent's scheduled tasks. */
   scheduled: (turn) => {
-    const { userId, agentSlug } = turn.thread;
+    const agent = agentsOf(turn.service).find(turn.thread.userId, turn.thread.agentSlug);
     const hour = 3_600_000;
     const day = 24 * hour;
     const tell = (age: number, run: Pick<ScheduleRun, 'job_id' | 'job_name' | 'status' | 'summary' | 'error'>) => {
       const end = Date.now() - age;
       const times = { started_at_ms: end - 60_000, ended_at_ms: end };
-      scheduleRunsOf(turn.service).add(userId, agentSlug, { run_id: newId('run'), ...run, ...times });
+      if (agent) schedulesOf(turn.service).addRun(agent.id, { run_id: newId('run'), ...run, ...times });
     };
     const news = { job_id: 'schedule_news', job_name: 'Morning news' };
     tell(2 * day, { ...news, status: 'completed', summary: 'Three articles about the harbour.' });

@@ -141,7 +141,12 @@ test("the user's own extensions come with what is switched off, or not at all", 
 
 test('the editor shows an agent whole, also while one part of it is missing', async () => {
   await installPlugin({ scope: 'agent', agent_slug: 'main' });
-  await ask('POST', '/api/schedule?agent_slug=main', { instruction: 'Water the garden', timezone: 'Asia/Tokyo' });
+  await ask('POST', '/api/schedule?agent_slug=main', {
+    instruction: 'Water the garden',
+    schedule_type: 'recurring',
+    cron_expression: '0 9 * * *',
+    timezone: 'Asia/Tokyo',
+  });
   await agents.saveChannelConfig('main', 'discord', 'home', { bot_token: 'secret', group_policy: 'closed' });
   expect(await agents.loadFull('main')).toMatchObject({
     agent: { slug: 'main', card: { name: 'Mika' }, docsAvailable: true },

@@ -1,0 +1,97 @@
+/** Does the agents' tasks when their time comes: a task is a prompt to its conversation. */
+import { randomUUID } from 'node:crypto';
+import { Cron } from 'croner';
+import { areaState, newId, nowText, type Service } from './service';
+import { agentsOf } from './state/agents';
+import { type Schedule, schedulesOf } from './state/schedules';
+import { threadsOf } from './state/threads';
+import { turnsOf } from './turns';
+
+class ScheduleClock {
+  private readonly jobs = new Map<string, Cron>();
+
+  constructor(private readonly service: Service) {
+    for (const schedule of schedulesOf(service).all()) {
+      // Its time may have come while the service was down.
+      if (schedule.schedule_type === 'recurring' || !schedule.run_count) this.start(schedule);
+    }
+  }
+
+  /** Fails when the time makes no sense. */
+  start({ id, schedule_type, cron_expression, execute_at, timezone }: Schedule): void {
+    const isRecurring = schedule_type === 'recurring';
+    const due = new Date(execute_at ?? 0);
+    const soon = new Date(Math.max(due.getTime(), Date.now() + 100));
+    const job = new Cron(isRecurring ? (cron_expression ?? '') : soon, { timezone, protect: true, unref: true }, () =>
+      this.run(id),
+    );
+    if (!job.nextRun()) throw new Error('This time never comes.');
+    this.jobs.set(id, job);
+  }
+
+  stop(id: string): void {
+    this.jobs.get(id)?.stop();
+    this.jobs.delete(id);
+  }
+
+  nextRun(id: string): string | undefined {
+    return this.jobs.get(id)?.nextRun()?.toISOString();
+  }
+
+  close(): void {
+    for (const id of [...this.jobs.keys()]) this.stop(id);
+  }
+
+  private async run(id: string): Promise<void> {
+    const schedules = schedulesOf(this.service);
+    const schedule = schedules.get(id);
+    const agent = schedule && agentsOf(this.service).find(schedule.userId, schedule.agentId);
+    if (!schedule || !agent) return this.stop(id);
+    const started_at_ms = Date.now();
+    schedules.save({ ...schedule, status: 'running' });
+    const { summary, error } = await this.prompt(schedule);
+    // Deleted while it ran.
+    if (!schedules.get(id)) return;
+    const outcome = error ? 'failed' : 'completed';
+    schedules.addRun(agent.id, {
+      run_id: newId('run'),
+      job_id: id,
+      job_name: schedule.name,
+      status: outcome,
+      summary,
+      error,
+      started_at_ms,
+      ended_at_ms: Date.now(),
+    });
+    schedules.save({
+      ...schedule,
+      status: schedule.schedule_type === 'recurring' ? 'active' : outcome,
+      run_count: schedule.run_count + 1,
+      last_run_at: nowText(),
+      last_error: error,
+    });
+  }
+
+  /** Gives what the agent said last, or why it failed. */
+  private async prompt({ userId, agentId, thread_id, instruction }: Schedule) {
+    const threads = threadsOf(this.service);
+    const agents = agentsOf(this.service);
+    const agent = agents.find(userId, agentId);
+    const thread = threads.get(thread_id) ?? (agent && agents.defaultThread(agent));
+    if (!thread) return { error: 'The agent is gone.' };
+    const promptId = randomUUID();
+    const turns = turnsOf(this.service);
+    turns.post(thread, { id: promptId, content: instruction, resources: [] });
+    await turns.settled(thread.id);
+    if (!threads.get(thread.id)) return { error: 'The conversation was deleted.' };
+    const events = threads.log(thread).since(undefined) ?? [];
+    const own = events.slice(events.findIndex(({ data }) => data.queue_item_id === promptId) + 1);
+    const next = own.findIndex(({ type }) => type === 'user_message');
+    const said = next < 0 ? own : own.slice(0, next);
+    const failure = said.find(({ type }) => type === 'error');
+    const answer = said.findLast(({ type }) => type === 'assistant_message');
+    return { summary: answer && String(answer.data.content), error: failure && String(failure.data.error) };
+  }
+}
+
+export const scheduleClockOf = areaState((service) => new ScheduleClock(service));
