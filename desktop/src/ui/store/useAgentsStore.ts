@@ -1,12 +1,12 @@
 /** The signed-in user's agents, which of them the agents view shows, and the draft of a new one. */
 import { create } from 'zustand';
-import { newestWins, singleFlight } from '../../shared/async';
+import { singleFlight } from '../../shared/async';
 import { errorText } from '../../shared/error-text';
 import { reportHandled } from '../../shared/report-handled';
 import type { AgentRecord } from '../../shared/types';
 import { versionedAgentAvatarUrl } from '../lib/agent-avatar-url';
 import { desktopBridge } from '../services/desktop-bridge';
-import { registerUserReset } from './user-reset';
+import { userScope } from './user-scope';
 
 export type NewAgentDraft = Partial<AgentRecord> & { cloneSourceSlug?: string; cloneWarning?: string };
 
@@ -33,20 +33,11 @@ interface AgentsState {
 }
 
 export const useAgentsStore = create<AgentsState>()((set, get) => {
-  const loads = newestWins();
-  /** Keyed by the owner. */
+  const user = userScope(() => set(useAgentsStore.getInitialState(), true));
   const sharedLoads = singleFlight<object, void>();
-  /** Replaced with each user, so that an answer meant for the one before is known. */
-  let owner = {};
-
-  registerUserReset(() => {
-    loads.cancel();
-    owner = {};
-    set(useAgentsStore.getInitialState(), true);
-  });
 
   async function load(): Promise<void> {
-    const isCurrent = loads.begin();
+    const isCurrent = user.newest();
     set({ loading: true, error: null });
     try {
       const agents = (await agentsBridge().getAll()).map(withVersionedAvatar);
@@ -59,14 +50,14 @@ export const useAgentsStore = create<AgentsState>()((set, get) => {
 
   /** One change of an agent: `saving` while it runs, its failure as the store's error. */
   async function save(failure: string, change: () => Promise<Partial<AgentsState>>): Promise<void> {
-    const mine = owner;
+    const isSame = user.same();
     set({ saving: true, error: null });
     try {
       const result = await change();
-      if (mine === owner) set({ ...result, saving: false });
+      if (isSame()) set({ ...result, saving: false });
     } catch (error) {
       reportHandled(error, 'desktop/src/ui/store/useAgentsStore:2');
-      if (mine === owner) set({ saving: false, error: errorText(error, failure) });
+      if (isSame()) set({ saving: false, error: errorText(error, failure) });
     }
   }
 
@@ -82,7 +73,7 @@ export const useAgentsStore = create<AgentsState>()((set, get) => {
 
     loadAgents: async (force = false) => {
       if (force) return load();
-      if (!get().agentsLoaded) await sharedLoads(owner, load);
+      if (!get().agentsLoaded) await sharedLoads(user.owner(), load);
     },
 
     selectAgent: (selectedAgentSlug, tab) => set({ selectedAgentSlug, pendingEditorTab: tab ?? null }),

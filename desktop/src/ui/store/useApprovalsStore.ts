@@ -4,7 +4,6 @@
  * that began before them.
  */
 import { create } from 'zustand';
-import { newestWins } from '../../shared/async';
 import { errorText } from '../../shared/error-text';
 import { reportHandled } from '../../shared/report-handled';
 import type { PendingSystemRequest } from '../../shared/types';
@@ -12,7 +11,7 @@ import { readSystemRequest } from '../lib/system-requests';
 import { apiJson, jsonRequest } from '../services/api-client';
 import { desktopBridge } from '../services/desktop-bridge';
 import { useAuthStore } from './useAuthStore';
-import { registerUserReset } from './user-reset';
+import { userScope } from './user-scope';
 
 interface ApprovalsData {
   requests: PendingSystemRequest[];
@@ -55,8 +54,7 @@ const initialData: ApprovalsData = {
 const without = (requests: PendingSystemRequest[], requestId: string) => requests.filter(({ id }) => id !== requestId);
 
 export const useApprovalsStore = create<ApprovalsData & ApprovalsActions>()((set, get) => {
-  const loads = newestWins();
-  const decisions = newestWins();
+  const user = userScope(() => set(initialData));
   let changes = 0;
 
   /** Who reads the only request goes on reading it when others join it. */
@@ -78,7 +76,7 @@ export const useApprovalsStore = create<ApprovalsData & ApprovalsActions>()((set
 
     load: async () => {
       if (!useAuthStore.getState().isAuthenticated) return;
-      const isNewest = loads.begin();
+      const isNewest = user.newest();
       try {
         let requests: PendingSystemRequest[];
         let known: number;
@@ -125,7 +123,7 @@ export const useApprovalsStore = create<ApprovalsData & ApprovalsActions>()((set
 
     decide: async (request, allow) => {
       if (get().decidingId) return;
-      const isCurrent = decisions.begin();
+      const isCurrent = user.same();
       // Selected, so that the outcome is told where the decision was made.
       set({ decidingId: request.id, selectedId: request.id, error: '' });
       try {
@@ -143,15 +141,9 @@ export const useApprovalsStore = create<ApprovalsData & ApprovalsActions>()((set
       }
     },
 
-    reset: () => {
-      loads.cancel();
-      decisions.cancel();
-      set(initialData);
-    },
+    reset: user.reset,
   };
 });
-
-registerUserReset(() => useApprovalsStore.getState().reset());
 
 const sendDecision = (requestId: string, allow: boolean): Promise<unknown> =>
   apiJson(

@@ -1,11 +1,10 @@
 /** The people that the user is connected with, and the requests on their way in both directions. */
 import { create } from 'zustand';
-import { newestWins } from '../../shared/async';
 import { reportHandled } from '../../shared/report-handled';
 import type { ConnectionEvent } from '../../shared/types';
 import { isText } from '../../shared/values';
 import { apiJson, jsonRequest } from '../services/api-client';
-import { registerUserReset } from './user-reset';
+import { userScope } from './user-scope';
 
 interface Person {
   id: string;
@@ -50,22 +49,16 @@ const readPeople = <Entry extends Person>(list: unknown): Entry[] =>
   Array.isArray(list) ? list.filter((entry) => isText(entry?.id) && isText(entry.username)) : [];
 
 export const useConnectionsStore = create<ConnectionsState>()((set, get) => {
-  const loads = { connections: newestWins(), received: newestWins(), sent: newestWins(), count: newestWins() };
-  let owner = {};
-  registerUserReset(() => {
-    owner = {};
-    for (const load of Object.values(loads)) load.cancel();
-    set(useConnectionsStore.getInitialState(), true);
-  });
+  const user = userScope(() => set(useConnectionsStore.getInitialState(), true));
 
   /** Failures leave what is shown; an answer that a newer load or another user has overtaken changes nothing. */
   async function load<Reply>(
-    kind: keyof typeof loads,
+    kind: 'connections' | 'received' | 'sent' | 'count',
     path: string,
     apply: (reply: Reply) => Partial<ConnectionsState>,
     logText: string,
   ): Promise<void> {
-    const isCurrent = loads[kind].begin();
+    const isCurrent = user.newest(kind);
     try {
       const reply = await apiJson<Reply>(`${BASE}${path}`);
       if (isCurrent()) set(apply(reply));
@@ -78,9 +71,9 @@ export const useConnectionsStore = create<ConnectionsState>()((set, get) => {
 
   /** Whether the answer still belongs to whoever is signed in. A refusal fails and changes nothing. */
   async function write(method: string, path: string): Promise<boolean> {
-    const mine = owner;
+    const isSame = user.same();
     await apiJson(`${BASE}/${path}`, { method });
-    return mine === owner;
+    return isSame();
   }
 
   /** A list that was asked for before this would bring the request back: it is read once more. */
@@ -130,9 +123,9 @@ export const useConnectionsStore = create<ConnectionsState>()((set, get) => {
       ),
 
     sendRequest: async (username, message = '') => {
-      const mine = owner;
+      const isSame = user.same();
       const reply = await apiJson<{ outcome: string }>(`${BASE}/request`, jsonRequest('POST', { username, message }));
-      if (mine !== owner) return reply;
+      if (!isSame()) return reply;
       if (reply.outcome === 'auto_accepted') void get().loadConnections();
       if (reply.outcome === 'auto_accepted' || reply.outcome === 'created') void get().loadPendingSent();
       return reply;

@@ -1,10 +1,9 @@
 /** The agents and people of the user's address book. */
 import { create } from 'zustand';
-import { newestWins } from '../../shared/async';
 import { reportHandled } from '../../shared/report-handled';
 import type { Contact } from '../../shared/types';
 import { desktopBridge } from '../services/desktop-bridge';
-import { registerUserReset } from './user-reset';
+import { userScope } from './user-scope';
 
 interface ContactsState {
   contacts: Contact[];
@@ -15,11 +14,7 @@ interface ContactsState {
 }
 
 export const useContactsStore = create<ContactsState>()((set) => {
-  const loads = newestWins();
-  registerUserReset(() => {
-    loads.cancel();
-    set(useContactsStore.getInitialState(), true);
-  });
+  const user = userScope(() => set(useContactsStore.getInitialState(), true));
   return {
     contacts: [],
     loading: false,
@@ -29,7 +24,7 @@ export const useContactsStore = create<ContactsState>()((set) => {
     loadContacts: async () => {
       const bridge = desktopBridge();
       if (!bridge) return;
-      const isCurrent = loads.begin();
+      const isCurrent = user.newest();
       set({ loading: true });
       try {
         const contacts = await bridge.contacts.list();

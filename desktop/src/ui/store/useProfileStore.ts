@@ -3,7 +3,7 @@
  * the profile was reset (sign-out, another user) changes nothing afterwards.
  */
 import { create } from 'zustand';
-import { newestWins, singleFlight } from '../../shared/async';
+import { singleFlight } from '../../shared/async';
 import { errorText } from '../../shared/error-text';
 import { reportHandled } from '../../shared/report-handled';
 import { apiJson, jsonRequest, uploadThroughDesktop } from '../services/api-client';
@@ -11,7 +11,7 @@ import { desktopBridge } from '../services/desktop-bridge';
 import { type OnboardingInput, validateOnboardingProfile } from './onboarding';
 import { DEFAULT_PROFILE_PREFERENCES, normalizeProfile, type UserProfile } from './profile-record';
 import { useAuthStore } from './useAuthStore';
-import { registerUserReset } from './user-reset';
+import { userScope } from './user-scope';
 
 export * from './onboarding';
 export * from './profile-record';
@@ -39,15 +39,12 @@ export interface ProfileState {
 const PATH = '/api/user/profile';
 const EMPTY = { profile: null, loading: false, saving: false, avatarSaving: false, error: null };
 
-const loads = newestWins();
-/** Raised by each reset; a write that finds it changed has lost its user. */
-let life = 0;
 let loadOnce = singleFlight<string, UserProfile>();
 
-const dropLoads = () => {
-  loads.cancel();
+const user = userScope(() => {
   loadOnce = singleFlight();
-};
+  useProfileStore.setState(EMPTY);
+});
 
 const sendChange = (change: object) => apiJson(PATH, jsonRequest('PATCH', change));
 const patchProfile = async (change: object): Promise<UserProfile> => normalizeProfile(await sendChange(change));
@@ -58,7 +55,8 @@ export const loadProfileOnce = (userId?: string): Promise<UserProfile> =>
 export const useProfileStore = create<ProfileState>()((set, get) => {
   /** A load that is still out may have been answered before the change; its reply would bring the old values back. */
   const replaceProfile = (profile: UserProfile) => {
-    dropLoads();
+    user.overtake();
+    loadOnce = singleFlight();
     set({ profile, loading: false });
   };
   const changeProfile = (change: (profile: UserProfile) => Partial<UserProfile>) => {
@@ -72,18 +70,18 @@ export const useProfileStore = create<ProfileState>()((set, get) => {
     fallback: string,
     run: () => Promise<() => void>,
   ): Promise<unknown> {
-    const mine = life;
+    const isSame = user.same();
     set({ [flag]: true, error: null });
     try {
       const apply = await run();
-      if (mine === life) {
+      if (isSame()) {
         set({ [flag]: false });
         apply();
       }
       return null;
     } catch (error) {
       reportHandled(error, 'desktop/src/ui/store/useProfileStore:1');
-      if (mine === life) set({ [flag]: false, error: errorText(error, fallback) });
+      if (isSame()) set({ [flag]: false, error: errorText(error, fallback) });
       return error ?? new Error(fallback);
     }
   }
@@ -92,11 +90,10 @@ export const useProfileStore = create<ProfileState>()((set, get) => {
     ...EMPTY,
 
     loadProfile: async (userId) => {
-      const isCurrent = loads.begin();
       const held = get().profile;
-      const isOthers = userId !== undefined && held !== null && held.user_id !== userId;
-      if (isOthers) life += 1;
-      set({ loading: true, error: null, ...(isOthers ? { profile: null, saving: false, avatarSaving: false } : {}) });
+      if (userId !== undefined && held && held.user_id !== userId) user.reset();
+      const isCurrent = user.newest();
+      set({ loading: true, error: null });
       try {
         const profile = await loadProfileOnce(userId);
         if (!isCurrent()) return;
@@ -112,11 +109,7 @@ export const useProfileStore = create<ProfileState>()((set, get) => {
       }
     },
 
-    resetProfile: () => {
-      dropLoads();
-      life += 1;
-      set(EMPTY);
-    },
+    resetProfile: user.reset,
 
     updateProfile: async (patch) => {
       await write('saving', 'Failed to update profile', async () => {
@@ -134,7 +127,7 @@ export const useProfileStore = create<ProfileState>()((set, get) => {
     },
 
     updateIdentityLinks: async (changes) => {
-      const mine = life;
+      const isSame = user.same();
       const before = get().profile?.identity_links;
       const withChanges = (links: Record<string, string | null>) =>
         Object.fromEntries(
@@ -145,11 +138,11 @@ export const useProfileStore = create<ProfileState>()((set, get) => {
         const profile = await patchProfile({ identity_links: changes });
         return () => replaceProfile(profile);
       });
-      if (failure && before && mine === life) changeProfile(() => ({ identity_links: before }));
+      if (failure && before && isSame()) changeProfile(() => ({ identity_links: before }));
     },
 
     updatePreference: async (key, value) => {
-      const mine = life;
+      const isSame = user.same();
       const before = (get().profile?.preferences ?? DEFAULT_PROFILE_PREFERENCES)[key];
       changeProfile(({ preferences }) => ({ preferences: { ...preferences, [key]: value } }));
       const failure = await write('saving', 'Failed to update preference', async () => {
@@ -157,7 +150,7 @@ export const useProfileStore = create<ProfileState>()((set, get) => {
         return () => {};
       });
       if (!failure) return;
-      if (mine === life) {
+      if (isSame()) {
         changeProfile(({ preferences }) =>
           preferences[key] === value ? { preferences: { ...preferences, [key]: before } } : {},
         );
@@ -199,5 +192,3 @@ async function sendAvatar(file: File): Promise<{ avatar_url: string }> {
   body.append('file', file);
   return apiJson(path, { method: 'POST', body });
 }
-
-registerUserReset(() => useProfileStore.getState().resetProfile());

@@ -17,7 +17,7 @@ import {
   treeEntries,
   updateTreeAtPath,
 } from './file-tree';
-import { registerUserReset } from './user-reset';
+import { userScope } from './user-scope';
 
 export interface WorkspaceDetails {
   tree: FileTreeEntry[] | null;
@@ -75,8 +75,7 @@ const empty: WorkspaceData = {
 let requestNumber = 0;
 
 export const useWorkspaceStore = create<WorkspaceState>()((set, get) => {
-  /** Replaced with each user, so that an answer meant for the one before is known. */
-  let owner = {};
+  const user = userScope(() => set(empty));
 
   const setFile = (workspaceId: string, path: string, entry: WorkspaceFileContent) =>
     set(({ fileContentsById }) => ({
@@ -154,15 +153,15 @@ export const useWorkspaceStore = create<WorkspaceState>()((set, get) => {
     fetchFileContent: async (workspaceId, path) => {
       const held = get().fileContentsById[workspaceId]?.[path];
       if (held?.loading) return;
-      const mine = owner;
+      const isSame = user.same();
       setFile(workspaceId, path, { content: held?.content ?? null, loading: true, error: null });
       try {
         const { content } = await desktopBridge()!.workspace.readFile(workspaceId, path);
-        if (mine !== owner) return;
+        if (!isSame()) return;
         setFile(workspaceId, path, { content: (content as string) ?? null, loading: false, error: null });
       } catch (error) {
         reportHandled(error, 'desktop/src/ui/store/useWorkspaceStore:2');
-        if (mine !== owner) return;
+        if (!isSame()) return;
         setFile(workspaceId, path, { content: null, loading: false, error: errorText(error, 'Failed to read file') });
       }
     },
@@ -170,25 +169,22 @@ export const useWorkspaceStore = create<WorkspaceState>()((set, get) => {
     loadContentTab: async (workspaceId, tab, { force = false } = {}) => {
       const held = get().contentTabsById[workspaceId]?.[tab];
       if (!force && (held?.loading || held?.loaded)) return;
-      const mine = owner;
+      const isSame = user.same();
       const data = held?.data ?? null;
       setTab(workspaceId, tab, { data, loaded: held?.loaded ?? false, loading: true, error: null });
       try {
         const reply = await desktopBridge()!.workspace.getContentTab(workspaceId, tab);
-        if (mine === owner) setTab(workspaceId, tab, { data: reply, loaded: true, loading: false, error: null });
+        if (isSame()) setTab(workspaceId, tab, { data: reply, loaded: true, loading: false, error: null });
       } catch (error) {
         reportHandled(error, 'desktop/src/ui/store/useWorkspaceStore:3');
         const text = errorText(error, 'Failed to load workspace content');
-        if (mine === owner) setTab(workspaceId, tab, { data, loaded: false, loading: false, error: text });
+        if (isSame()) setTab(workspaceId, tab, { data, loaded: false, loading: false, error: text });
       }
     },
 
     reloadContentTab: (workspaceId, tab) => get().loadContentTab(workspaceId, tab, { force: true }),
 
-    clear: () => {
-      owner = {};
-      set(empty);
-    },
+    clear: user.reset,
   };
 });
 
@@ -221,5 +217,3 @@ export function patchWorkspaceTreeNode(
   const tree = updateTreeAtPath(details.tree, pathSegments(folder), (entry) => ({ ...entry, ...fields }));
   return tree === details.tree ? detailsById : { ...detailsById, [workspaceId]: { ...details, tree } };
 }
-
-registerUserReset(() => useWorkspaceStore.getState().clear());
