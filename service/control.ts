@@ -94,6 +94,15 @@ export interface ServiceControl {
   /** Resolves once a stored event of the thread fits, at once when one does already. */
   waitForEvent(threadId: string, fits: (event: ThreadEvent) => boolean): Promise<ThreadEvent>;
 
+  /** Two people know each other from now on. */
+  connect(userId: string, otherUserId: string): void;
+  /** Writes from another device of the user to "@ada/main" or "@ada", whom they need not know; gives the conversation's id. */
+  writeTo(userId: string, address: string, content: string): string;
+  /** Conversations with many people, or one with many messages; gives their ids. */
+  seedMessages(userId: string, conversations: number, messagesEach: number): string[];
+  /** What was written in a conversation, as one of its users reads it. */
+  messages(userId: string, conversationId: string): { id: string; from: string; content: string }[];
+
   /** Opens a request that waits for the user's word outside a conversation; gives its id. */
   requestApproval(
     userId: string,

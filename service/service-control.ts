@@ -1,12 +1,16 @@
 /** The switches and views of a running service. */
 import { randomUUID } from 'node:crypto';
 import type { Failure, ServiceControl, ThreadEvent, ThreadSeed } from './control';
+import { messageFor } from './correspondence-view';
 import { failuresOf, pathFits } from './failures';
 import { receivedOf } from './received';
 import type { Service } from './service';
 import { type Account, accountsOf, type Tokens } from './state/accounts';
 import { agentsOf } from './state/agents';
 import { approvalsOf } from './state/approvals';
+import { connectionsOf } from './state/connections';
+import { correspondenceOf } from './state/correspondence';
+import { peopleOf } from './state/people';
 import { type Thread, threadsOf } from './state/threads';
 import { workspacesOf } from './state/workspaces';
 import { turnsOf } from './turns';
@@ -19,6 +23,7 @@ export function createControl(service: Service, door: Pick<ServiceControl, 'goDo
   const failures = failuresOf(service);
   const received = receivedOf(service);
   const workspaces = workspacesOf(service);
+  const correspondence = correspondenceOf(service);
 
   const known = <Value>(value: Value | undefined, what: string): Value => {
     if (value === undefined) throw new Error(`There is no such ${what}`);
@@ -96,6 +101,28 @@ export function createControl(service: Service, door: Pick<ServiceControl, 'goDo
         });
       });
     },
+
+    connect: (userId, otherUserId) => connectionsOf(service).connect(userId, otherUserId),
+    writeTo(userId, address, content) {
+      const [username = '', slug = ''] = address.replace(/^@/, '').split('/');
+      const other = known(peopleOf(service).find(username), 'person');
+      const agentId = slug ? known(agents.find(other.id, slug), 'agent').id : undefined;
+      const entry = correspondence.begin({ userId }, { userId: other.id, agentId });
+      correspondence.send(entry, { from: { userId }, content });
+      return entry.id;
+    },
+    seedMessages: (userId, conversations, messagesEach) =>
+      Array.from({ length: conversations }, (_, index) => {
+        const outsider = { address: `telegram:${index}`, name: `Guest ${index + 1}`, channel: 'telegram' };
+        const agentId = known(agents.of(userId)[0], 'agent').id;
+        const entry = correspondence.begin({ outsider }, { userId, agentId });
+        for (let count = 1; count <= messagesEach; count++) {
+          const from = count % 2 ? { outsider } : { userId, agentId };
+          correspondence.send(entry, { from, content: `Message ${count}` }, true);
+        }
+        return entry.id;
+      }),
+    messages: (userId, id) => correspondence.seenBy(userId, id).map((letter) => messageFor(service, userId, letter)),
 
     requestApproval: (userId, kind, input, description) =>
       approvalsOf(service).request(userId, { kind, description, tool_input: input }),

@@ -48,7 +48,7 @@ export class Turns {
     if (thread.accepted.includes(prompt.id)) return;
     thread.accepted = [...thread.accepted.slice(-199), prompt.id];
     thread.queue.push(prompt);
-    thread.title = titleFor(thread, prompt);
+    if (!prompt.author) thread.title = titleFor(thread, prompt);
     this.save(thread);
     if (thread.state === 'running') {
       this.live(thread, 'user_message_pending', {
@@ -227,7 +227,7 @@ export class Turns {
       content: prompt.content,
       resources: prompt.resources,
       queue_item_id: prompt.id,
-      author_role: 'self',
+      ...(prompt.author ?? { author_role: 'self' }),
     });
     return true;
   }

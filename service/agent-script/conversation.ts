@@ -76,7 +76,11 @@ const SUBJECTS: [words: RegExp, answer: (turn: Turn) => string][] = [
 ];
 
 export async function converse(turn: Turn): Promise<void> {
-  const { content, resources } = turn.prompt;
+  const { content, resources, isByAgent } = turn.prompt;
+  if (isByAgent) {
+    await turn.say('Thank you, that helps. I will pass it on.');
+    return;
+  }
   if (resources.length) {
     const names = resources.map(({ title, uri }) => `**${title ?? uri}**`).join(', ');
     await turn.say(`Thank you, I have ${names}. What would you like me to look for?`);

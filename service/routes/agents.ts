@@ -1,7 +1,6 @@
 import { type Body, readBody, refuse, required, textOf } from '../answers';
 import type { App, Service } from '../service';
 import { type Agent, agentsOf } from '../state/agents';
-import { drawPicture } from '../state/pictures';
 import { type Thread, threadsOf } from '../state/threads';
 import { UserFolder } from '../state/user-folder';
 import { turnsOf } from '../turns';
@@ -96,9 +95,8 @@ export function register(app: App, service: Service): void {
   });
 
   app.get('/api/agents/:slug/avatar', (c) => {
-    const { upload, picture } = own(c.var.userId, c.req.param('slug'));
-    const bytes = upload ? Buffer.from(upload.base64, 'base64') : Buffer.from(drawPicture(picture));
-    return c.body(bytes, 200, { 'Content-Type': upload?.type ?? 'image/svg+xml' });
+    const { type, bytes } = agents.pictureOf(own(c.var.userId, c.req.param('slug')));
+    return c.body(new Uint8Array(bytes), 200, { 'Content-Type': type });
   });
 
   app.post('/api/agents/:slug/avatar', async (c) => {

@@ -1,6 +1,7 @@
 import type { Context } from 'hono';
 import { refuse } from '../answers';
 import type { App, Env, Service } from '../service';
+import { correspondenceOf } from '../state/correspondence';
 import { filesOf, type StoredFile } from '../state/files';
 import { ownThread } from '../thread-access';
 
@@ -17,9 +18,11 @@ export function register(app: App, service: Service): void {
     return files.keep(c.var.userId, file);
   }
 
+  /** The user's own file, or one that came to them with a message. */
   function own(userId: string, id: string): StoredFile {
     const file = files.get(id);
-    return file?.userId === userId ? file : refuse(404, GONE);
+    const isSeen = file && (file.userId === userId || correspondenceOf(service).maySeeFile(userId, id));
+    return isSeen ? file : refuse(404, GONE);
   }
 
   function give(c: Context<Env>, id: string) {

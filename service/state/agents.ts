@@ -2,6 +2,7 @@ import { normalizeContactList, normalizeStringList } from '../../desktop/src/sha
 import type { Table } from '../data-file';
 import { areaState, newId, nowText, type Service } from '../service';
 import { accountsOf } from './accounts';
+import { drawPicture } from './pictures';
 import { type Thread, threadsOf } from './threads';
 
 export interface Agent {
@@ -138,6 +139,12 @@ export class Agents {
     return thread;
   }
 
+  pictureOf({ upload, picture }: Agent): { type: string; bytes: Buffer } {
+    return upload
+      ? { type: upload.type, bytes: Buffer.from(upload.base64, 'base64') }
+      : { type: 'image/svg+xml', bytes: Buffer.from(drawPicture(picture)) };
+  }
+
   /** The agent as the API gives it. */
   wire(agent: Agent): Record<string, unknown> {
     const { id, slug, name, description, avatar_url, version, skills, config, project, updated_at } = agent;
@@ -173,7 +180,9 @@ export class Agents {
 export const agentsOf = areaState((service) => {
   const agents = new Agents(service);
   accountsOf(service).onCreated(({ id }) => {
-    agents.create(id, { slug: 'main', name: 'Mika', description: 'A friendly helper for everyday work' });
+    const description = 'A friendly helper for everyday work';
+    // Whoever the user is connected with can write to it without further settings.
+    agents.create(id, { slug: 'main', name: 'Mika', description, is_public: true });
   });
   return agents;
 });

@@ -8,6 +8,9 @@ export interface QueuedPrompt {
   id: string;
   content: string;
   resources: PromptResource[];
+  /** Who wrote it, where that isn't the thread's user: the fields of the message that name them. */
+  author?: { sender_name: string; channel: string; author_role: string };
+  isByAgent?: boolean;
 }
 
 export interface ThreadWorkspace {

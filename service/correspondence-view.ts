@@ -1,0 +1,134 @@
+/** How a conversation and its messages look to one of the users in it. */
+import type { A2AConversation, A2AMessage, A2AParticipant } from '../desktop/src/shared/a2a-records';
+import type { Service } from './service';
+import { accountsOf } from './state/accounts';
+import { type Agent, agentsOf } from './state/agents';
+import { type Correspondence, correspondenceOf, type Letter, type Party } from './state/correspondence';
+
+/** Pictures travel with every conversation; a large one is left to the profile. */
+const LARGEST_PICTURE = 4096;
+
+interface Named {
+  address: string;
+  name: string;
+  ownerName: string;
+  agent?: Agent;
+  avatarUrl: string | null;
+}
+
+export function describeParty(service: Service, { userId, agentId, outsider }: Party): Named {
+  if (outsider) return { address: outsider.address, name: outsider.name, ownerName: outsider.name, avatarUrl: null };
+  const account = accountsOf(service).byId(userId ?? '');
+  const username = account?.username ?? 'gone';
+  const ownerName = account?.displayName || username;
+  if (!agentId) {
+    const picture = account?.avatarUrl ?? '';
+    const avatarUrl = picture.length <= LARGEST_PICTURE ? picture || null : null;
+    return { address: `@${username}`, name: ownerName, ownerName, avatarUrl };
+  }
+  const agent = agentsOf(service).find(userId ?? '', agentId);
+  const slug = agent?.slug ?? 'gone';
+  return {
+    address: `@${username}/${slug}`,
+    name: agent?.name || slug,
+    ownerName,
+    agent,
+    avatarUrl: `/a2a/@${username}/${slug}/avatar`,
+  };
+}
+
+/** The user's own side and the other one; between two of their own the one that began counts as theirs. */
+export function sidesFor(userId: string, { caller, delegate }: Correspondence): { mine: Party; other: Party } {
+  const isCallerMine = caller.userId === userId && (delegate.userId !== userId || caller.agentId !== undefined);
+  return isCallerMine ? { mine: caller, other: delegate } : { mine: delegate, other: caller };
+}
+
+export function conversationFor(service: Service, userId: string, entry: Correspondence): A2AConversation {
+  const { mine, other } = sidesFor(userId, entry);
+  const local = describeParty(service, mine);
+  const peer = describeParty(service, other);
+  const own = entry.own[userId] ?? {};
+  const letters = correspondenceOf(service).seenBy(userId, entry.id);
+  const last = letters.at(-1);
+  const isSelf = other.userId === userId && !other.agentId;
+  const isWaiting = (letter: Letter) => letter.review === 'pending' && letter.from.userId !== userId;
+  const unread = (letter: Letter) => letter.from.userId !== userId && letter.createdAt > (own.readAt ?? '');
+  const participant = (party: Party, role: A2AParticipant['role']): A2AParticipant => {
+    const { address, ownerName } = describeParty(service, party);
+    const channel = party.outsider ? { channel: party.outsider.channel } : {};
+    return { identity: address, role, sender_name: ownerName, ...channel };
+  };
+  const caller = participant(entry.caller, 'caller');
+  const delegate = participant(entry.delegate, 'delegate');
+  return {
+    id: entry.id,
+    thread_id: own.threadId ?? null,
+    agent_name: local.agent ? local.name : null,
+    agent_slug: local.agent?.slug ?? null,
+    status: letters.some(isWaiting) ? 'pending' : 'open',
+    agent_processing_enabled: own.isAgentOff !== true,
+    source: other.outsider ? 'channel' : entry.caller.agentId ? 'a2a' : 'a2a_user',
+    self_linked: isSelf,
+    visibility: null,
+    local_agent_identity: local.agent ? local.address : null,
+    local_agent_display_identity: local.agent ? local.address : null,
+    local_agent_name: local.agent ? local.name : null,
+    local_agent_slug: local.agent?.slug ?? null,
+    local_agent_avatar_url: local.agent ? local.avatarUrl : null,
+    counterparty_identity: peer.address,
+    counterparty_display_identity: peer.address,
+    counterparty_display_name: peer.name,
+    counterparty_agent_name: peer.agent ? peer.name : null,
+    counterparty_agent_description: peer.agent?.description ?? null,
+    counterparty_owner_display_name: peer.ownerName,
+    counterparty_avatar_url: peer.avatarUrl,
+    counterparty_is_current_user: other.userId === userId,
+    counterparty_is_platform_agent: false,
+    counterparty_channel: other.outsider?.channel ?? null,
+    counterparty_role: other === entry.caller ? 'caller' : 'delegate',
+    linked_agent_threads:
+      own.threadId && local.agent
+        ? [{ agent_name: local.name, thread_id: own.threadId, agent_identity: local.address }]
+        : [],
+    caller_identity: caller.identity,
+    created_at: entry.createdAt,
+    updated_at: last?.createdAt ?? entry.updatedAt,
+    participants: { [caller.identity]: caller, [delegate.identity]: delegate },
+    last_message: last?.content ?? null,
+    last_message_from: last ? describeParty(service, last.from).address : null,
+    last_message_authored_by: last ? (last.from.agentId ? 'ai' : 'owner') : null,
+    pending_review_count: letters.filter(isWaiting).length,
+    last_read_message_at: own.readAt ?? null,
+    unread_count: letters.filter((letter) => unread(letter) && !isWaiting(letter)).length,
+    commerce: null,
+  };
+}
+
+export function messageFor(service: Service, userId: string, letter: Letter): A2AMessage {
+  const { from, review } = letter;
+  const author = describeParty(service, from);
+  const isOwn = from.userId === userId;
+  const byPerson = isOwn ? 'owner' : from.outsider ? 'contact' : 'human';
+  const isForUser = review !== undefined && !isOwn;
+  return {
+    id: letter.id,
+    from: author.address,
+    content: letter.content,
+    authored_by: from.agentId ? 'ai' : 'owner',
+    author_kind: from.agentId ? 'agent' : byPerson,
+    author_display_name: author.name,
+    author_source: from.outsider ? 'channel' : null,
+    channel: from.outsider?.channel ?? 'kavu',
+    status: 'sent',
+    push_status: isOwn ? (letter.isDelivered ? 'delivered' : 'pending') : null,
+    final: letter.isFinal === true,
+    created_at: letter.createdAt,
+    metadata: {
+      ...(letter.clientId && isOwn ? { client_message_id: letter.clientId } : {}),
+      ...(letter.replyTo ? { reply_to_message_id: letter.replyTo } : {}),
+      ...(letter.files?.length ? { attachments: letter.files } : {}),
+      ...(letter.onlyFor ? { local_owner_only: true } : {}),
+      ...(isForUser ? { review_required: true, review_state: review } : {}),
+    },
+  };
+}

@@ -1,0 +1,88 @@
+/** Conversations between people and agents, as two applications see them. */
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type LocalService, startService } from '.';
+import { TestClient } from './test-client';
+
+let service: LocalService;
+beforeAll(async () => {
+  service = await startService({ quiet: true, pace: 0 });
+});
+afterAll(() => service.close());
+
+const nameOf = async (client: TestClient) => (await client.request('GET', '/api/user/profile')).body.username as string;
+const messagesOf = async (client: TestClient, id: string, query = '') =>
+  (await client.request('GET', `/api/a2a/conversations/${id}/messages${query}`)).body;
+const conversationsOf = async (client: TestClient) =>
+  (await client.request('GET', '/api/a2a/conversations')).body.conversations;
+
+async function twoPeople() {
+  const [ada, sam] = [new TestClient(service), new TestClient(service)];
+  return { ada, sam, address: `@${await nameOf(ada)}/main` };
+}
+
+test('strangers connect first, the owner lets a first message in, and their agent answers', async () => {
+  const { ada, sam, address } = await twoPeople();
+  const write = () => sam.request('POST', '/api/a2a/conversations/initiate', { to: address, message: 'Hi' });
+  expect((await write()).body).toMatchObject({ code: 'connection_required' });
+
+  const username = await nameOf(ada);
+  const asked = await sam.request('POST', '/api/connections/request', { username, message: 'Hello' });
+  expect(asked.body).toEqual({ outcome: 'created' });
+  const [request] = (await ada.request('GET', '/api/connections/pending')).body;
+  expect(request.message).toBe('Hello');
+  expect((await sam.request('POST', `/api/connections/${request.id}/accept`)).status).toBe(404);
+  await ada.request('POST', `/api/connections/${request.id}/accept`);
+  expect((await sam.request('GET', '/api/contacts')).body).toMatchObject([{ address }]);
+
+  const { context_id: id } = (await write()).body;
+  expect((await conversationsOf(ada))[0]).toMatchObject({ id, pending_review_count: 1, unread_count: 0 });
+  expect((await ada.request('GET', '/api/a2a/pending-count')).body).toEqual({ count: 1 });
+  await ada.request('POST', `/api/a2a/conversations/${id}/accept`, {});
+  await expect.poll(async () => (await messagesOf(sam, id)).messages.length).toBe(2);
+  const [own, answer] = (await messagesOf(sam, id)).messages;
+  expect(own).toMatchObject({ author_kind: 'owner', push_status: 'delivered' });
+  expect(answer).toMatchObject({ from: address, author_kind: 'agent' });
+  expect((await conversationsOf(sam))[0]).toMatchObject({ unread_count: 1, source: 'a2a_user' });
+  const read = { last_read_message_at: answer.created_at };
+  const marked = await sam.request('POST', `/api/a2a/conversations/${id}/read`, read);
+  expect(marked.body.conversation).toMatchObject({ id, unread_count: 0 });
+
+  const stranger = new TestClient(service);
+  expect((await stranger.request('GET', `/api/a2a/conversations/${id}/messages`)).status).toBe(404);
+});
+
+test('a reply that arrives twice stands once, and an instruction to the own agent stays between them', async () => {
+  const { ada, sam, address } = await twoPeople();
+  service.control.connect(ada.account.userId, sam.account.userId);
+  const body = { to: address, message: 'Hi', source_agent_slug: 'main' };
+  const { context_id: id } = (await sam.request('POST', '/api/a2a/conversations/initiate', body)).body;
+  await ada.request('POST', `/api/a2a/conversations/${id}/accept`, {});
+  // Her agent answers, his helps him to answer, and then they leave it at that.
+  await expect.poll(async () => (await messagesOf(sam, id)).messages.length).toBe(3);
+  const helper = (await messagesOf(sam, id)).messages[2];
+  expect(helper).toMatchObject({ author_kind: 'agent', final: true });
+
+  const reply = { content: 'Only for you', reply_to_message_id: helper.id, client_message_id: 'a2a_tmp_1' };
+  const sent = await Promise.all([1, 2].map(() => sam.request('POST', `/api/a2a/conversations/${id}/reply`, reply)));
+  expect(sent[0]!.body).toEqual(sent[1]!.body);
+  await expect.poll(async () => (await messagesOf(sam, id)).messages.length).toBe(5);
+  expect((await messagesOf(sam, id)).messages[4].metadata).toMatchObject({ local_owner_only: true });
+  expect((await messagesOf(ada, id)).messages).toHaveLength(3);
+});
+
+test('pages reach back to the first message, and forward from any position', async () => {
+  const ada = new TestClient(service);
+  const [id = ''] = service.control.seedMessages(ada.account.userId, 1, 7);
+  const texts = (page: { messages: { content: string }[] }) =>
+    page.messages.map(({ content }) => content.slice(8)).join();
+  const newest = await messagesOf(ada, id, '?limit=3');
+  expect([texts(newest), newest.has_more]).toEqual(['5,6,7', true]);
+  const { created_at, id: before } = newest.next_before;
+  const older = await messagesOf(ada, id, `?limit=5&before_created_at=${created_at}&before_id=${before}`);
+  expect([texts(older), older.has_more, older.next_before]).toEqual(['1,2,3,4', false, null]);
+
+  const first = await messagesOf(ada, id, '?limit=4&after_sequence=0');
+  expect([texts(first), first.has_more_after]).toEqual(['1,2,3,4', true]);
+  const rest = await messagesOf(ada, id, `?limit=4&after_sequence=${first.sync_cursor}`);
+  expect([texts(rest), rest.has_more_after]).toEqual(['5,6,7', false]);
+});
