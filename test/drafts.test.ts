@@ -20,6 +20,7 @@ let application: Application;
 let page: Page;
 let talk: ReturnType<typeof conversationPage>;
 let ann: AccountTokens;
+let partyId: string;
 
 const open = async () => {
   application = startApplication(desk, { backendUrl: service.url });
@@ -35,6 +36,7 @@ const type = async (text: string) => {
 beforeAll(async () => {
   service = await startService({ quiet: true, pace: 0 });
   ann = service.control.createAccount();
+  partyId = service.control.seedThread(ann.userId, { title: 'Party', messages: 2 });
   for (const title of ['Garden', 'Invoices']) service.control.seedThread(ann.userId, { title, messages: 2 });
   desk = createDesk();
   await open();
@@ -91,4 +93,45 @@ test('prompts and their files are there again after a reload, a crash and anothe
   await shows(talk.draft).toBe('Water the roses');
   await choose('Pay the printer');
   await shows(talk.draft).toBe('');
+});
+
+test('a file that is being edited keeps its field whatever agents do, and its text over a restart', async () => {
+  const ofFile = (method: string, body?: string) =>
+    fetch(`${service.url}/api/viewer/file?path=notes/summary.md`, {
+      method,
+      headers: { Authorization: `Bearer ${ann.accessToken}`, 'Content-Type': 'application/json' },
+      body,
+    });
+  const editor = '#right-panel textarea';
+  const typed = () => page.$eval(editor, ({ value }) => value);
+  const isFocused = (selector: string) =>
+    page.waitForFunction((at) => document.activeElement === document.querySelector(at), {}, selector);
+  await choose('Party');
+  await type('#read:notes/summary.md #wait #panel #local-agent');
+  await page.keyboard.press('Enter');
+  await page.locator('[data-message-key] button::-p-text(notes/summary.md)').click();
+  await press(page, 'Edit');
+  await isFocused(editor);
+  await page.keyboard.type('Mine');
+  service.control.release(partyId);
+  await page.waitForSelector('#right-panel [role="tab"]::-p-text(Local Agents)');
+  await page.waitForSelector('#right-panel [role="tab"]::-p-text(Sketch)');
+  await page.keyboard.type(': ');
+  await shows(typed).toMatch(/^Mine: # Summary/);
+  // Where the field goes for a moment, the composer doesn't take the letters that follow.
+  await page.$eval(editor, (field) => field.blur());
+  await page.keyboard.type('x');
+  expect(await talk.draft()).toBe('');
+
+  await ofFile('PUT', JSON.stringify({ content: 'Theirs' }));
+  await page.reload();
+  await shows(typed).toMatch(/^Mine: # Summary/);
+  await isFocused('section[aria-label="Conversation"] textarea');
+  await ofFile('PUT', JSON.stringify({ content: 'Theirs, too' }));
+  await press(page, 'Save');
+  await talk.see('Save failed: Somebody else has changed the file.');
+  expect(await (await ofFile('GET')).json()).toMatchObject({ content: 'Theirs, too' });
+  await press(page, 'Save');
+  await page.waitForSelector(editor, { hidden: true });
+  expect((await (await ofFile('GET')).json()).content).toMatch(/^Mine: # Summary/);
 });

@@ -73,7 +73,7 @@ function write(): void {
     desktopBridge()
       ?.drafts?.keep(name, value)
       .catch((error: unknown) => {
-        reportHandled(error, 'desktop/src/ui/services/drafts:2');
+        reportHandled(error);
         console.error('[drafts] One could not be kept:', error);
       });
   }
@@ -88,7 +88,7 @@ export async function readDrafts(userId: string): Promise<void> {
     const kept = (await desktopBridge()?.drafts?.read()) ?? [];
     if (isCurrent()) for (const [name, value] of kept) held.set(name, JSON.parse(value));
   } catch (error) {
-    reportHandled(error, 'desktop/src/ui/services/drafts:1');
+    reportHandled(error);
     console.error('[drafts] Could not be read:', error);
   }
   if (!isCurrent()) return;

@@ -14,6 +14,8 @@ export interface ViewerFile {
 
 export interface FileService {
   readFile: (path: string, workspace: string, threadId: string) => Promise<ViewerFile>;
+  /** The same, but nothing where no such file is. */
+  findFile: (path: string, workspace: string, threadId: string) => Promise<ViewerFile | undefined>;
   writeFile: (path: string, workspace: string, threadId: string, content: string) => Promise<void>;
   /** Opens an address, and on the desktop also a local path, outside the page. */
   openExternal: (target: string) => Promise<void>;
@@ -23,15 +25,27 @@ export interface FileService {
 const viewerPath = (path: string, workspace: string, threadId: string): string =>
   `/api/viewer/file?${new URLSearchParams({ path, workspace, thread_id: threadId })}`;
 
+function askForFile(path: string, workspace: string, threadId: string): Promise<Response> {
+  const isDesktop = hasDesktopBridge();
+  return apiFetch(viewerPath(path, workspace, threadId), {
+    headers: { 'X-UI-Type': isDesktop ? 'desktop' : 'web' },
+    ...(isDesktop ? {} : { credentials: 'include' }),
+  });
+}
+
+async function contentOf(response: Response): Promise<ViewerFile> {
+  await assertOk(response, `Failed to read file: ${response.status}`);
+  return response.json();
+}
+
 export class WebFileService implements FileService {
   async readFile(path: string, workspace: string, threadId: string): Promise<ViewerFile> {
-    const isDesktop = hasDesktopBridge();
-    const response = await apiFetch(viewerPath(path, workspace, threadId), {
-      headers: { 'X-UI-Type': isDesktop ? 'desktop' : 'web' },
-      ...(isDesktop ? {} : { credentials: 'include' }),
-    });
-    await assertOk(response, `Failed to read file: ${response.status}`);
-    return response.json();
+    return contentOf(await askForFile(path, workspace, threadId));
+  }
+
+  async findFile(path: string, workspace: string, threadId: string): Promise<ViewerFile | undefined> {
+    const response = await askForFile(path, workspace, threadId);
+    return response.status === 404 ? undefined : contentOf(response);
   }
 
   async writeFile(path: string, workspace: string, threadId: string, content: string): Promise<void> {

@@ -40,7 +40,7 @@ export function PromptInput({ sendEvent }: PromptInputProps) {
   const focusField = useCallback(() => field.current?.focus(), []);
   const canSend = prompt.trim() !== '' || attachments.some(({ status }) => status === 'uploaded');
 
-  useWritingFocus(field, activeSessionId);
+  const regainFocus = useWritingFocus(field, activeSessionId);
 
   const send = async () => {
     const files = takeUploaded();
@@ -76,7 +76,7 @@ export function PromptInput({ sendEvent }: PromptInputProps) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: a key of the whole composer, each control has its own way.
     <div className="mx-auto w-full max-w-[50rem] px-4 pb-4" onKeyDown={onKeyDown}>
-      <QueuedPrompts onFocusLost={focusField} />
+      <QueuedPrompts onFocusLost={regainFocus} />
       <fieldset
         aria-label="Message"
         {...dropHandlers}

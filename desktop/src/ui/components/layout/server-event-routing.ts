@@ -1,6 +1,5 @@
 /** Hands each server event to the stores that follow it, always in the same order. */
 import type { DealUpdate, LocalAgentEvent, ServerEvent } from '../../../shared/types';
-import { mayPanelOpen } from '../../lib/room';
 import { useA2AStore } from '../../store/useA2AStore';
 import { useAppStore } from '../../store/useAppStore';
 import { usePanelStore } from '../../store/usePanelStore';
@@ -34,7 +33,7 @@ export function createServerEventRouter() {
     if (event.type === 'local_agent.event') {
       const callsForUser = takeLocalAgentEvent(event.payload);
       if (callsForUser && event.payload.sessionId === useAppStore.getState().activeSessionId) {
-        usePanelStore.setState(({ isOpen }) => ({ activeTabId: LOCAL_AGENTS_TAB, isOpen: isOpen || mayPanelOpen() }));
+        usePanelStore.getState().offerTab(LOCAL_AGENTS_TAB);
       }
     }
     useAppStore.getState().handleServerEvent(event);

@@ -8,6 +8,7 @@ export interface TextEdit {
   text: string;
   /** What the edit began with. */
   from: string;
+  isLeftOver?: boolean;
   saving: boolean;
   change: (text: string) => void;
   save: (text: string) => void;
@@ -21,12 +22,14 @@ const handFocusToReader = handFocusTo(({ parent }) => [
 
 /** The whole text of a file in one field. */
 export function CodeEditor({ title, edit }: { title: string; edit: TextEdit }) {
-  const { text, from, saving, change, save, cancel } = edit;
+  const { text, from, isLeftOver, saving, change, save, cancel } = edit;
   const field = useRef<HTMLTextAreaElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only as it opens.
   useEffect(() => {
     // The caret would stand at the end, and the view with it.
     field.current?.setSelectionRange(0, 0);
-    field.current?.focus();
+    // One that opens by itself as the application starts takes no letters that are meant for the agent.
+    if (!isLeftOver) field.current?.focus();
   }, []);
   const canSave = !saving && text !== from;
   const saveByKey = (event: KeyboardEvent) => {

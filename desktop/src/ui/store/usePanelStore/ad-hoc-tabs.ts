@@ -4,11 +4,27 @@ import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
 import { fileBaseName } from '../../lib/format';
 import { fileService } from '../../services/web-file-service';
-import { fileKey, withoutSavedEdit } from './file-edits';
+import { CHANGED_ELSEWHERE, fileKey, withoutSavedEdit, writeOverKnown } from './file-edits';
 import { FILES_TAB, type PanelAccess, type Slice } from './slice';
-import type { AdHocFileTab } from './types';
+import type { AdHocFileTab, FileEdit } from './types';
 
 const TAB_LIMIT = 10;
+
+/** The tab of a file that is still to be read. */
+export const fileTab = ({
+  path,
+  workspace,
+  threadId,
+}: Pick<FileEdit, 'path' | 'workspace' | 'threadId'>): AdHocFileTab => ({
+  id: fileKey(path, workspace, threadId),
+  type: 'file',
+  path,
+  title: fileBaseName(path),
+  workspace,
+  threadId,
+  loading: true,
+  viewMode: 'code',
+});
 
 export function adHocTabs({
   get,
@@ -63,10 +79,7 @@ export function adHocTabs({
       const id = fileKey(path, workspace, threadId);
       const held = find(id);
       if (held && !held.error) select(id);
-      else {
-        const title = fileBaseName(path);
-        open({ id, type: 'file', path, title, workspace, threadId, loading: true, viewMode: 'code' });
-      }
+      else open(fileTab({ path, workspace, threadId }));
       return read(id);
     },
 
@@ -107,9 +120,14 @@ export function adHocTabs({
     saveAdHocFile: async (tabId, workspace = '', threadId, content) => {
       const tab = find(tabId);
       if (tab?.type !== 'file' || tab.readOnly) return;
-      await fileService.writeFile(tab.path, workspace, threadId, content);
-      // A read that began before the write would bring the old text back.
+      const known = [get().fileEdits[tabId]?.from, tab.content];
+      const changed = await writeOverKnown({ path: tab.path, workspace, threadId }, content, known);
+      // A read that began before would bring the old text back.
       reads.begin(tabId);
+      if (changed) {
+        patch(tabId, { ...changed, loading: false, error: undefined });
+        throw new Error(CHANGED_ELSEWHERE);
+      }
       set(withoutSavedEdit(get(), tabId, content));
       patch(tabId, { content, loading: false, error: undefined });
     },

@@ -1,14 +1,31 @@
 /**
  * Edits in progress. Their text belongs to the file, not to what the panel shows: it outlives every refresh, every push
- * of tabs and every change of session, until it is saved or cancelled.
+ * of tabs, every change of session and the application itself, until it is saved or cancelled.
  */
-import { fileService } from '../../services/web-file-service';
+import { fileService, type ViewerFile } from '../../services/web-file-service';
 import { type PanelAccess, type Slice, without } from './slice';
-import type { PanelData } from './types';
+import type { FileEdit, PanelData } from './types';
 
 /** Names one file; also the id of the tab in which the user opens it. */
 export const fileKey = (path: string, workspace: string | undefined, threadId: string): string =>
   `file:${threadId}:${workspace ?? ''}:${path}`;
+
+/**
+ * Writes an edit over what its user knows of: what the file held when they began, or what they have been shown since.
+ * Anything else was written elsewhere meanwhile. It is given back, and the user decides.
+ */
+export async function writeOverKnown(
+  { path, workspace = '', threadId }: Pick<FileEdit, 'path' | 'workspace' | 'threadId'>,
+  text: string,
+  known: (string | undefined)[],
+): Promise<ViewerFile | undefined> {
+  const now = await fileService.findFile(path, workspace, threadId);
+  if (now && now.content !== text && !known.includes(now.content)) return now;
+  await fileService.writeFile(path, workspace, threadId, text);
+  return undefined;
+}
+
+export const CHANGED_ELSEWHERE = 'Somebody else has changed the file.';
 
 /** Ends an edit whose text has been saved; one that went on meanwhile stays open. */
 export const withoutSavedEdit = (
@@ -27,14 +44,16 @@ export function fileEdits({ get, set }: PanelAccess): Slice<'beginFileEdit' | 's
       const file = await fileService.readFile(path, workspace ?? '', threadId);
       if (key in get().fileEdits) return;
       if (file.encoding !== 'utf8') throw new Error('The file no longer holds text');
+      const edit: FileEdit = { text: file.content, from: file.content, path, workspace, threadId };
       set(({ fileEdits: edits, adHocFileTabs }) => ({
-        fileEdits: { ...edits, [key]: { text: file.content, from: file.content } },
+        fileEdits: { ...edits, [key]: edit },
         adHocFileTabs: adHocFileTabs.map((tab) => (tab.id === key ? { ...tab, ...file, error: undefined } : tab)),
       }));
     },
     setFileEdit: (key, text) => {
       const edit = get().fileEdits[key];
-      if (edit) set(({ fileEdits: edits }) => ({ fileEdits: { ...edits, [key]: { ...edit, text } } }));
+      if (edit)
+        set(({ fileEdits: edits }) => ({ fileEdits: { ...edits, [key]: { ...edit, text, isLeftOver: undefined } } }));
     },
     endFileEdit: (key) => set(({ fileEdits: edits }) => ({ fileEdits: without(edits, key) })),
   };

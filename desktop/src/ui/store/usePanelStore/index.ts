@@ -10,6 +10,7 @@ import { agentFiles } from './agent-files';
 import { agentTabs } from './agent-tabs';
 import { fileEdits } from './file-edits';
 import { initialPanelData } from './initial-data';
+import { keepWriting } from './kept-writing';
 import { localAgents } from './local-agents';
 import { notifications } from './notifications';
 import { scheduleRuns } from './schedule-runs';
@@ -47,6 +48,8 @@ export const usePanelStore = create<PanelState>()(
     };
   }),
 );
+
+keepWriting(usePanelStore);
 
 registerUserReset(() => {
   const { clearPanelJson, clearAgentFiles, clearScheduleRuns } = usePanelStore.getState();

@@ -73,7 +73,7 @@ describe('a file', () => {
     asked[1]!.answer('changed by the agent');
     await begun;
     const from = 'changed by the agent';
-    expect(panel().fileEdits).toEqual({ [key]: { text: from, from } });
+    expect(panel().fileEdits).toMatchObject({ [key]: { text: from, from } });
 
     panel().setFileEdit(key, 'mine');
     const refreshed = panel().refreshAdHocFile(key);
@@ -83,15 +83,37 @@ describe('a file', () => {
     panel().clearPanelJson();
     expect(panel()).toMatchObject({ activeTabId: '__files__', fileEdits: { [key]: { text: 'mine', from } } });
 
-    const refused = panel().saveAdHocFile(key, 'w', 'A', 'mine');
-    asked[3]!.fail('Read-only');
-    await expect(refused).rejects.toThrow('Read-only');
-    expect(panel().fileEdits).toEqual({ [key]: { text: 'mine', from } });
-    const saved = panel().saveAdHocFile(key, 'w', 'A', 'mine');
-    asked[4]!.answer('');
-    await saved;
+    const save = (found: string, write: (request: (typeof asked)[number]) => void) => {
+      asked = [];
+      const saved = panel().saveAdHocFile(key, 'w', 'A', 'mine');
+      asked[0]!.answer(found);
+      void vi.waitUntil(() => asked[1]).then(write, () => undefined);
+      return saved;
+    };
+    await expect(save('changed again', ({ fail }) => fail('Read-only'))).rejects.toThrow('Read-only');
+    // What somebody else has written since is shown first; the user saves over it only then.
+    await expect(save('of another computer', () => undefined)).rejects.toThrow('Somebody else has changed the file.');
+    expect(asked).toHaveLength(1);
+    expect(panel()).toMatchObject({
+      fileEdits: { [key]: { text: 'mine', from } },
+      adHocFileTabs: [{ content: 'of another computer' }],
+    });
+    await save('of another computer', ({ answer }) => answer(''));
     expect(panel().fileEdits).toEqual({});
     expect(panel().adHocFileTabs[0]?.content).toBe('mine');
+  });
+
+  test("of an agent's tab stays in view while it is edited, whatever the agent shows next", async () => {
+    panel().setLLMTabs({ tabs: [tab('a.md')] });
+    const begun = panel().beginFileEdit('a.md', undefined, 'A');
+    asked[0]!.answer('old');
+    await begun;
+    panel().setLLMTabs({ tabs: [{ ...tab('b.md'), id: 'g' }] });
+    panel().offerTab('g');
+    expect(panel()).toMatchObject({ activeTabId: 'f', jsonTabs: [{ id: 'g' }, { id: 'f', path: 'a.md' }] });
+    panel().endFileEdit(fileKey('a.md', undefined, 'A'));
+    panel().setLLMTabs({ tabs: [tab('b.md')] });
+    expect(panel().jsonTabs).toEqual([tab('b.md')]);
   });
 
   test('is read again when it is opened again, and the eleventh takes the place of the first', async () => {
@@ -183,11 +205,14 @@ describe('a coding agent', () => {
 
   test('is written to in peace while other agents put tabs into the panel', () => {
     event('started');
-    panel().setActiveTab('__local_agents__');
+    panel().offerTab('__local_agents__');
     panel().setFollowUp('A', 'l', 'And then');
     panel().setLLMTabs({ tabs: [tab('b.md')] });
-    expect(panel()).toMatchObject({ activeTabId: '__local_agents__', followUps: { 'A:l': 'And then' } });
     event('stopped');
+    panel().offerTab('f');
+    expect(panel()).toMatchObject({ activeTabId: '__local_agents__', followUps: { 'A:l': 'And then' } });
+    expect(agent()?.status).toBe('cancelled');
+    panel().removeLocalAgentSession('A', 'l');
     panel().setLLMTabs({ tabs: [tab('b.md')] });
     expect(panel()).toMatchObject({ activeTabId: 'f', followUps: {} });
   });

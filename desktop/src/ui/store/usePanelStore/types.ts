@@ -37,6 +37,11 @@ export interface FileEdit {
   text: string;
   /** What the file held when the edit began. */
   from: string;
+  path: string;
+  workspace?: string;
+  threadId: string;
+  /** It is one of an earlier run, which the user has not come back to yet. */
+  isLeftOver?: boolean;
 }
 
 export interface PanelNotification {
@@ -169,6 +174,8 @@ export interface PanelActions {
   togglePanel: () => void;
   openNotifications: () => void;
   setActiveTab: (tabId: string | null) => void;
+  /** Something that happens asks for a tab: it comes into view unless the user is writing in the panel. */
+  offerTab: (tabId: string) => void;
   openDealProgress: (target: { conversationId?: string | null; dealId?: string | null }) => void;
   handleCommerceDealUpdated: (update: Pick<DealUpdate, 'dealId' | 'conversationIds' | 'threadIds'>) => void;
 

@@ -1,5 +1,7 @@
 import { ChevronDown, ChevronRight, CircleStop, Maximize2, Minimize2, X } from 'lucide-react';
 import { type MouseEventHandler, memo, type ReactNode, useEffect, useMemo, useState } from 'react';
+import { usePanelStore } from '../../../store/usePanelStore';
+import { localAgentSessionKey } from '../../../store/usePanelStore/local-agents';
 import type { LocalAgentSession } from '../../../store/usePanelStore/types';
 import { buildLocalAgentTranscript } from '../../conversation/tools/local-agent';
 import { Button } from '../../shared/Button';
@@ -36,7 +38,11 @@ export const LocalAgentSessionCard = memo(function LocalAgentSessionCard(props: 
   const request = items.find((item) => item.kind === 'permission')?.permission;
   const isOpen = focused || isExpanded;
   const isAlone = visibleSessionCount === 1;
-  const takesInput = status === 'running' || status === 'starting' || status === 'completed';
+  // A field in which the user is writing stays, whatever becomes of the agent.
+  const isWrittenTo = usePanelStore(
+    ({ followUps }) => localAgentSessionKey(threadSessionId, localSessionId) in followUps,
+  );
+  const takesInput = isWrittenTo || status === 'running' || status === 'starting' || status === 'completed';
   return (
     <article
       aria-label={localAgentName(session)}

@@ -26,7 +26,7 @@ export const panelEvents: EventHandlers = {
     updateSession(store, sessionId, (record) => ({ ...record, panelTabs }));
     if (store.get().activeSessionId !== sessionId) return;
     showAgentTabs(panelTabs, sessionId);
-    if (selectTabId) usePanelStore.getState().setActiveTab(selectTabId);
+    if (selectTabId) usePanelStore.getState().offerTab(selectTabId);
   },
 
   'panel.query': (store, { requestId, threadId, targetClientId }) => {

@@ -43,7 +43,11 @@ export function localAgents({
       const key = localAgentSessionKey(payload.sessionId, localSessionId);
       let held = get().localAgentSessions[key];
       const type = payload.event?.type;
-      if (type === 'stopped' || type === 'dismissed') return remove(key);
+      if (type === 'stopped' || type === 'dismissed') {
+        // What the user is writing to it has no other place; they close it themselves.
+        if (held && get().followUps[key]) return put(key, { ...held, status: 'cancelled' });
+        return remove(key);
+      }
       const eventId = trimmed(payload.eventId);
       if (held?.events.some(({ id }) => id === eventId)) {
         const { awaitedEventId, events } = held;
