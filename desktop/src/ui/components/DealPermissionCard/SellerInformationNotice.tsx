@@ -1,31 +1,19 @@
-import { useEffect, useState } from 'react';
-import { reportHandled } from '../../../shared/report-handled';
-import { type SellerInformationOptions, summarizeSellerInformation } from '../../../shared/seller-information';
+import { summarizeSellerInformation } from '../../../shared/seller-information';
 import type { Fields } from '../../../shared/values';
+import { useReading } from '../../lib/useReading';
 import { marketplaceClient } from '../../services/marketplace-client';
 import { Parameters } from '../conversation/decisions/Parameters';
 
+async function readOptions() {
+  const reply = await marketplaceClient.sellerInformationOptions();
+  if (!Array.isArray(reply?.countries)) throw new Error('The seller information options are invalid.');
+  return reply;
+}
+
 /** The private details that the agent would hand to the service with its application. */
 export function SellerInformationNotice({ information }: { information: Fields }) {
-  const [options, setOptions] = useState<SellerInformationOptions | 'failed' | null>(null);
-  useEffect(() => {
-    let isShown = true;
-    marketplaceClient
-      .sellerInformationOptions()
-      .then((reply) => {
-        if (!Array.isArray(reply?.countries)) throw new Error('The seller information options are invalid.');
-        if (isShown) setOptions(reply);
-      })
-      .catch((error: unknown) => {
-        reportHandled(error, 'desktop/src/ui/components/DealPermissionCard:1');
-        if (isShown) setOptions('failed');
-      });
-    return () => {
-      isShown = false;
-    };
-  }, []);
-
-  const read = options && options !== 'failed' ? summarizeSellerInformation(information, options) : null;
+  const { value: options, error } = useReading(readOptions);
+  const read = options && summarizeSellerInformation(information, options);
   return (
     <section
       aria-label="Private seller details"
@@ -35,7 +23,7 @@ export function SellerInformationNotice({ information }: { information: Fields }
         <p className="wrap-anywhere text-ink-900">{read.summary}</p>
       ) : (
         <p role="status">
-          {options === 'failed'
+          {error !== undefined
             ? 'Seller detail labels could not be loaded. Review the original parameters below.'
             : 'Loading seller details...'}
         </p>

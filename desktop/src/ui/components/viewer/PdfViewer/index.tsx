@@ -1,7 +1,6 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { useEffect, useState } from 'react';
-import { errorText } from '../../../../shared/error-text';
-import { reportHandled } from '../../../../shared/report-handled';
+import { useCallback, useState } from 'react';
+import { useReading } from '../../../lib/useReading';
 import type { AdHocFileTab } from '../../../store/usePanelStore';
 import { useFileBytes } from '../file-data';
 import { ViewerNotice } from '../ViewerNotice';
@@ -19,7 +18,7 @@ export function PdfViewer({ tab }: { tab: AdHocFileTab }) {
   const [scale, setScale] = useState(1);
   const pageCount = document?.numPages ?? 0;
   const shown = Math.max(1, Math.min(page, pageCount));
-  if (!bytes || error !== null) return <ViewerNotice title="Failed to load PDF" detail={error || path} />;
+  if (!bytes || error !== undefined) return <ViewerNotice title="Failed to load PDF" detail={error || path} />;
 
   return (
     <div className="flex size-full flex-col">
@@ -45,32 +44,15 @@ export function PdfViewer({ tab }: { tab: AdHocFileTab }) {
   );
 }
 
-function usePdf(bytes: Uint8Array | null): { document: PDFDocumentProxy | null; error: string | null } {
-  const [result, setResult] = useState<{
-    of: Uint8Array | null;
-    document: PDFDocumentProxy | null;
-    error: string | null;
-  }>({
-    of: null,
-    document: null,
-    error: null,
-  });
-  useEffect(() => {
-    if (!bytes) return;
-    let isCurrent = true;
-    const task = openPdf(bytes.slice());
-    task.promise.then(
-      (document) => isCurrent && setResult({ of: bytes, document, error: null }),
-      (error: unknown) => {
-        if (!isCurrent) return;
-        reportHandled(error, 'desktop/src/ui/components/viewer/PdfViewer:1');
-        setResult({ of: bytes, document: null, error: errorText(error, '') });
-      },
-    );
-    return () => {
-      isCurrent = false;
-      void task.destroy();
-    };
-  }, [bytes]);
-  return result.of === bytes ? result : { document: null, error: null };
+function usePdf(bytes: Uint8Array | null): { document: PDFDocumentProxy | null; error?: string } {
+  const read = useCallback(
+    (signal: AbortSignal) => {
+      const task = openPdf(bytes!.slice());
+      signal.addEventListener('abort', () => void task.destroy());
+      return task.promise;
+    },
+    [bytes],
+  );
+  const { value = null, error } = useReading(bytes && read, '');
+  return { document: value, error };
 }

@@ -1,6 +1,5 @@
-import { useEffect, useState } from 'react';
-import { errorText } from '../../../../shared/error-text';
-import { reportHandled } from '../../../../shared/report-handled';
+import { useCallback, useState } from 'react';
+import { useReading } from '../../../lib/useReading';
 import type { AdHocFileTab } from '../../../store/usePanelStore';
 import { Button } from '../../shared/Button';
 import { EmptyState } from '../../shared/EmptyState';
@@ -8,32 +7,13 @@ import { CentredSpinner } from '../CentredSpinner';
 import { useFileBytes } from '../file-data';
 import { ViewerNotice } from '../ViewerNotice';
 import { SheetTable } from './SheetTable';
-import { readWorkbook, type Sheet } from './workbook';
-
-interface Reading {
-  of: Uint8Array | null;
-  sheets?: Sheet[];
-  error?: string;
-}
+import { readWorkbook } from './workbook';
 
 export function XlsxViewer({ tab }: { tab: AdHocFileTab }) {
   const bytes = useFileBytes(tab);
-  const [reading, setReading] = useState<Reading>({ of: null });
   const [selected, setSelected] = useState('');
-  useEffect(() => {
-    if (!bytes) return;
-    const stop = new AbortController();
-    readWorkbook(bytes, stop.signal).then(
-      (sheets) => setReading({ of: bytes, sheets }),
-      (error: unknown) => {
-        reportHandled(error, 'desktop/src/ui/components/viewer/XlsxViewer:1');
-        setReading({ of: bytes, error: errorText(error, tab.path) });
-      },
-    );
-    return () => stop.abort();
-  }, [bytes, tab.path]);
-
-  const { sheets, error } = reading.of === bytes ? reading : ({} as Reading);
+  const read = useCallback((signal: AbortSignal) => readWorkbook(bytes!, signal), [bytes]);
+  const { value: sheets, error } = useReading(bytes && read, tab.path);
   if (!bytes || error) return <ViewerNotice title="Failed to load spreadsheet" detail={error || tab.path} />;
   if (!sheets) return <CentredSpinner />;
   const sheet = sheets.find(({ name }) => name === selected) ?? sheets[0];
