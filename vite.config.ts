@@ -8,6 +8,6 @@ export default defineConfig({
   root: 'desktop/src/ui',
   base: './',
   plugins: [handledErrorTags(), react(), tailwindcss()],
-  server: { host: 'localhost', port: 5173, strictPort: true },
+  server: { fs: { allow: ['../../..'] }, host: 'localhost', port: 5173, strictPort: true },
   build: { outDir: '../../../dist/ui', emptyOutDir: true, target: 'chrome120', chunkSizeWarningLimit: 2000 },
 });

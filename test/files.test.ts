@@ -105,12 +105,18 @@ const PDF = `%PDF-1.4
 endstream endobj
 trailer <</Root 1 0 R>>`;
 
+/** Ten shapes, ten times that, and so on: nobody can draw it. */
+const endless = Array.from({ length: 12 }, (_, level) => {
+  return `<g id="s${level + 1}">${`<use href="#s${level}"/>`.repeat(10)}</g>`;
+});
+
 const files = {
   'empty.txt': '',
   'long.log': Array.from({ length: 100_000 }, (_, index) => `${index + 1} ${'a line of the log '.repeat(3)}`).join(
     '\n',
   ),
   'sign.svg': '<svg xmlns="http://www.w3.org/2000/svg" width="90" height="60"><rect width="90" height="60"/></svg>',
+  'endless.svg': `<svg xmlns="http://www.w3.org/2000/svg"><path id="s0" d="M0 0h9v9"/>${endless.join('')}</svg>`,
   'broken.png': Buffer.from([137, 80, 78, 71, 0]),
   'offer.pdf': Buffer.from(PDF, 'latin1'),
   'broken.pdf': Buffer.from([37, 80, 68, 70, 0]),
@@ -164,18 +170,16 @@ test('what an agent has read opens beside the conversation, whatever its kind', 
   // The second one is missing, and must not look like the first.
   await expect.poll(panel).toContain('Prev2 / 2NextThis page could not be shown');
 
+  await open('files/endless.svg');
+  await page.waitForSelector(`${PANEL} iframe`);
   await open('files/sign.svg');
-  await page.waitForFunction(
-    (at) => document.querySelector<HTMLImageElement>(`${at} img`)?.naturalWidth === 90,
-    {},
-    PANEL,
-  );
+  await page.waitForFunction((at) => document.querySelector(`${at} iframe`)?.clientWidth === 90, {}, PANEL);
   await press(page, 'Zoom in');
   await expect.poll(panel).toContain('125%');
 
   // A stranger's document acts in its own frame only.
   await open('files/letter.docx');
-  const frame = await page.waitForFrame((one) => one.url() === 'about:srcdoc');
+  const frame = await page.waitForFrame((one) => one.url().startsWith('https://preview'));
   for (const link of ['Dear neighbours', 'The way']) await (await frame.waitForSelector(`::-p-text(${link})`))!.click();
   await expect.poll(() => person.asked).toEqual([{ kind: 'open-address', url: 'https://example.com/' }]);
   expect(await page.evaluate(() => 'reached' in globalThis)).toBe(false);

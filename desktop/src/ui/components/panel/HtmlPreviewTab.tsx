@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { PanelTab } from '../../../shared/types';
 import type { AdHocFileTab } from '../../store/usePanelStore';
-import { HtmlFrame } from './HtmlFrame';
+import { HtmlFrame } from '../viewer/HtmlFrame';
 import { HtmlSourceView } from './HtmlSourceView';
 import { ViewModeSwitch } from './ViewModeSwitch';
 

@@ -2,6 +2,7 @@ import { useLayoutEffect, useRef, useState } from 'react';
 import type { AdHocFileTab } from '../../store/usePanelStore';
 import { ScrollRegion } from '../shared/ScrollRegion';
 import { useDataUrl } from './file-data';
+import { isVectorImage, VectorImage } from './VectorImage';
 import { ViewerNotice } from './ViewerNotice';
 import { ToolbarButton, ViewerToolbar, ZoomButtons } from './ViewerToolbar';
 
@@ -12,11 +13,13 @@ export function ImageViewer({ tab }: { tab: AdHocFileTab }) {
   const { title, path } = tab;
   const [zoom, setZoom] = useState(1);
   // The same file may be whole when it is read again.
-  const [failedSource, setFailedSource] = useState<string | null>(null);
+  const [failed, setFailed] = useState({ source: '', reason: '' });
   const view = useRef<HTMLElement>(null);
   const source = useDataUrl(tab, tab.encoding === 'base64' ? 'image/png' : 'image/svg+xml');
   useCentreKept(view, zoom);
-  if (!source || source === failedSource) return <ViewerNotice title="Failed to load image" detail={path} />;
+  if (!source || source === failed.source) {
+    return <ViewerNotice title="Failed to load image" detail={failed.reason || path} />;
+  }
 
   // The box grows with the picture, so that every part of it can be reached by scrolling.
   const room = Math.max(1, zoom);
@@ -35,13 +38,24 @@ export function ImageViewer({ tab }: { tab: AdHocFileTab }) {
       </ViewerToolbar>
       <ScrollRegion ref={view} label={title} className="min-h-0 flex-1">
         <div className="flex items-center justify-center" style={{ width: `${room * 100}%`, height: `${room * 100}%` }}>
-          <img
-            src={source}
-            alt={title}
-            draggable={false}
-            onError={() => setFailedSource(source)}
-            style={{ maxWidth: limit, maxHeight: limit, scale: zoom }}
-          />
+          {isVectorImage(source) ? (
+            <VectorImage
+              source={source}
+              alt={title}
+              onFailed={(reason) => setFailed({ source, reason })}
+              maxWidth={limit}
+              maxHeight={limit}
+              scale={zoom}
+            />
+          ) : (
+            <img
+              src={source}
+              alt={title}
+              draggable={false}
+              onError={() => setFailed({ source, reason: '' })}
+              style={{ maxWidth: limit, maxHeight: limit, scale: zoom }}
+            />
+          )}
         </div>
       </ScrollRegion>
     </div>

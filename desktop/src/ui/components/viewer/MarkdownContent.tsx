@@ -3,6 +3,7 @@ import Markdown from 'react-markdown';
 import { reportHandled } from '../../../shared/report-handled';
 import { mergeClassNames } from '../shared/mergeClassNames';
 import { elements } from './markdown/elements';
+import { isHugeTable, withinTime } from './markdown/limits';
 import './markdown/markdown.css';
 import { pipelineFor } from './markdown/pipeline';
 import { type MarkdownBlock, splitBlocks } from './markdown/split-blocks';
@@ -63,12 +64,14 @@ const Block = memo(function Block({ source, continues }: MarkdownBlock) {
   return continues ? <div className={`piece continues-${continues}`}>{content}</div> : content;
 });
 
-/** Text that nests too deep to be read is shown as it came; a single one must not take the page down. */
+/** Text that nests too deep to be read, or takes too long, is shown as it came; it must not take the page down. */
 function read(source: string): ReactNode {
   try {
-    return Markdown({ ...pipelineFor(source), components: elements, children: source });
+    if (!isHugeTable(source)) {
+      return withinTime(() => Markdown({ ...pipelineFor(source), components: elements, children: source }));
+    }
   } catch (error) {
     reportHandled(error, 'desktop/src/ui/components/viewer/MarkdownContent:1');
-    return <p className="whitespace-pre-wrap">{source}</p>;
   }
+  return <p className="whitespace-pre-wrap">{source}</p>;
 }

@@ -1,6 +1,6 @@
 import { renderToStaticMarkup } from 'react-dom/server';
 import Markdown from 'react-markdown';
-import { describe, expect, test } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import { TooltipProvider } from '../../shared/Tooltip';
 import { isLocalPathText, MarkdownContent, type MarkdownContentProps } from '../MarkdownContent';
 import { elements } from './elements';
@@ -141,6 +141,24 @@ test('links to local files of every system are kept; an absent text draws nothin
   ]);
   expect([undefined, null, ''].map((text) => draw({ text }))).toEqual(['', '', '']);
   expect(draw({ text: 42 })).toContain('<p>42</p>');
+});
+
+test('no text holds up the page', () => {
+  const wide = draw({ text: `|${'a|'.repeat(1500)}\n|${'-|'.repeat(1500)}\n${'|\n'.repeat(1500)}` });
+  expect(wide.match(/<t[hd]/g)!.length).toBeLessThan(5000);
+  const long = `|a|\n|-|\n${'|x|\n'.repeat(20_000)}`;
+  expect(draw({ text: long })).not.toContain('<table');
+  expect(draw({ text: '<table><tr><td colspan="2" rowspan="60000">a</td></tr></table>' })).toContain(
+    '<td colSpan="2">',
+  );
+
+  // Each "<!--" makes the reader look through all the rest.
+  let now = 0;
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => (now += 10));
+  expect(draw({ text: 'a <!-- '.repeat(20_000) })).toMatch(
+    /^<div class="markdown"><p class="whitespace-pre-wrap">a &lt;!-- /,
+  );
+  clock.mockRestore();
 });
 
 test('what nests too deep to be read is shown as it came', () =>

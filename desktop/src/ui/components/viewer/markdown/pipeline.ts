@@ -3,6 +3,7 @@ import rehypeHighlight from 'rehype-highlight';
 import rehypeRaw from 'rehype-raw';
 import rehypeSanitize, { defaultSchema } from 'rehype-sanitize';
 import remarkGfm from 'remark-gfm';
+import { isCode, limitElements, limitText } from './limits';
 
 // A drive letter reads like the scheme of an address.
 const driveLetters = [...'abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ'];
@@ -16,11 +17,11 @@ const allowed: typeof defaultSchema = {
 // Made once: it sets up every language that it knows.
 const highlight = rehypeHighlight();
 
-const clean: Options['rehypePlugins'] = [[rehypeSanitize, allowed]];
+const clean: Options['rehypePlugins'] = [[rehypeSanitize, allowed], limitElements];
 const coloured: Options['rehypePlugins'] = [...clean, () => highlight];
 
 const options = (rehypePlugins: Options['rehypePlugins']): Options => ({
-  remarkPlugins: [remarkGfm],
+  remarkPlugins: [remarkGfm, limitText],
   rehypePlugins,
   // Addresses have been checked by then; the usual second check drops local paths.
   urlTransform: (address) => address,
@@ -36,6 +37,6 @@ const LONGEST_COLOURED = 30_000;
 
 /** How a text is read. The steps that take long are left out where they would do nothing. */
 export function pipelineFor(source: string): Options {
-  if (source.length > LONGEST_COLOURED && /^ {0,3}(```|~~~)/.test(source)) return plain;
+  if (source.length > LONGEST_COLOURED && isCode(source)) return plain;
   return source.includes('<') ? withHtml : withoutHtml;
 }

@@ -110,9 +110,9 @@ function tagBalance(line: string): number {
 function withDefinitions(block: MarkdownBlock, definitions: ReadonlyMap<string, string>): MarkdownBlock {
   const { source } = block;
   if (!source.includes('[') || FENCE.test(source)) return block;
-  const lower = source.toLowerCase();
-  const named = [...definitions].filter(([label, line]) => lower.includes(`[${label}]`) && !source.includes(line));
-  return named.length ? { ...block, source: `${source}\n\n${named.map(([, line]) => line).join('\n')}` } : block;
+  const labels = new Set(Array.from(source.matchAll(/\[([^[\]]+)\]/g), ([, label]) => label!.toLowerCase()));
+  const named = [...labels].flatMap((label) => definitions.get(label) ?? []).filter((line) => !source.includes(line));
+  return named.length ? { ...block, source: `${source}\n\n${named.join('\n')}` } : block;
 }
 
 const CODE_PIECE = { fewestLines: 60, mostLines: 160, mostCharacters: 12_000 };
