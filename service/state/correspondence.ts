@@ -124,7 +124,8 @@ class Correspondences {
   /** `isQuiet` leaves out who would answer. */
   send(correspondence: Correspondence, fields: NewLetter, isQuiet = false): Letter {
     const letters = this.lettersOf(correspondence.id);
-    const known = fields.clientId && letters.find(({ clientId }) => clientId === fields.clientId);
+    const { clientId, from } = fields;
+    const known = clientId && letters.find((one) => one.clientId === clientId && one.from.userId === from.userId);
     if (known) return known;
     const last = Date.parse(letters.at(-1)?.createdAt ?? '') || 0;
     const letter: Letter = {

@@ -113,6 +113,8 @@ export function useNotices(): void {
       bridge?.onUserEventStreamConnected?.(() => {
         notifyMarketplaceChanged();
         void useA2AStore.getState().loadConversations(undefined, { silent: true });
+        // What was written while the stream was down is not announced again.
+        void useA2AStore.getState().catchUp();
         loadWhatFailed();
       }),
     ];

@@ -30,7 +30,7 @@ async function upload(file: File): Promise<Partial<PendingAttachment>> {
     if (!isText(uploadId)) throw new Error('Upload failed');
     return { status: 'uploaded', uploadId };
   } catch (error) {
-    reportHandled(error, 'desktop/src/ui/components/a2a/useA2AAttachments:1');
+    reportHandled(error);
     return { status: 'error', error: error instanceof Error ? error.message : 'Upload failed' };
   }
 }

@@ -10,7 +10,7 @@ import { buildMessagesUrl, buildOptimisticMessage, confirmOptimisticMessage } fr
 import type { OpenConversation } from './open-conversation';
 import { a2aFetch, conversationPath, expectSuccess, isRefused, readJson } from './requests';
 import { type A2AAccess, type A2AActions, NO_ERROR, NO_SELECTION } from './types';
-import { beginReply, findReply, forgetUnanswered, keepUnanswered } from './unanswered-replies';
+import { beginReply, endReply, findReply } from './unanswered-replies';
 
 /** What was done is shown as done, however long the lists take to come. */
 const LONGEST_REFRESH_MS = 2000;
@@ -26,24 +26,22 @@ type ConversationActions = Pick<
   | 'initiateConversation'
 >;
 
+async function forAWhile(refresh: unknown[]): Promise<void> {
+  await Promise.race([Promise.allSettled(refresh), new Promise((resolve) => setTimeout(resolve, LONGEST_REFRESH_MS))]);
+}
+
 const asUploads = (ids: string[] = []) => ids.map((upload_id) => ({ upload_id }));
 const post = (path: string, body?: object) => a2aFetch(path, body ? jsonRequest('POST', body) : { method: 'POST' });
 
 export function createConversationActions(
-  { get, set, owner }: A2AAccess,
+  { get, set, user }: A2AAccess,
   list: ConversationList,
   open: OpenConversation,
 ): ConversationActions {
   const ended = { actionLoading: false, actionInFlight: null };
 
-  async function refreshAfterAction(id: string, withCount: boolean): Promise<void> {
-    const refresh = Promise.allSettled([
-      get().loadConversations(),
-      withCount && get().loadPendingCount(),
-      open.isOpen(id) && get().loadMessages(id),
-    ]);
-    await Promise.race([refresh, new Promise((resolve) => setTimeout(resolve, LONGEST_REFRESH_MS))]);
-  }
+  const refreshAfterAction = (id: string, withCount: boolean) =>
+    forAWhile([list.refresh(), withCount && get().loadPendingCount(), open.isOpen(id) && get().loadMessages(id)]);
 
   /** `finish` does what follows once the service has taken the request; nothing when it has not. */
   async function act<Result>(
@@ -53,18 +51,18 @@ export function createConversationActions(
     finish: (reply: Response) => Promise<Result>,
     takeBack?: (error: unknown) => void,
   ): Promise<Result | undefined> {
-    const mine = owner();
+    const isSame = user.same();
     set({ actionLoading: true, actionInFlight: name, ...NO_ERROR });
     try {
       const reply = await expectSuccess(await send(), fallback);
-      if (mine !== owner()) return undefined;
+      if (!isSame()) return undefined;
       list.written();
       const result = await finish(reply);
-      if (mine === owner()) set(ended);
+      if (isSame()) set(ended);
       return result;
     } catch (error) {
-      reportHandled(error, 'desktop/src/ui/store/useA2AStore/conversation-actions:1');
-      if (mine !== owner()) return undefined;
+      reportHandled(error);
+      if (!isSame()) return undefined;
       takeBack?.(error);
       set({ ...ended, error: getErrorMessage(error, fallback) });
       return undefined;
@@ -99,7 +97,7 @@ export function createConversationActions(
     },
 
     setAgentProcessingEnabled: async (id, enabled) => {
-      const mine = owner();
+      const isSame = user.same();
       const flagOf = () => get().conversations.find((conversation) => conversation.id === id)?.agent_processing_enabled;
       const before = flagOf() !== false;
       const show = (agent_processing_enabled: boolean) => {
@@ -112,13 +110,13 @@ export function createConversationActions(
       try {
         const reply = await a2aFetch(conversationPath(id, 'agent-processing'), jsonRequest('PUT', { enabled }));
         await expectSuccess(reply, fallback);
-        if (mine !== owner()) return false;
+        if (!isSame()) return false;
         list.written();
         set(NO_ERROR);
         return true;
       } catch (error) {
-        reportHandled(error, 'desktop/src/ui/store/useA2AStore/conversation-actions:2');
-        if (mine !== owner()) return false;
+        reportHandled(error);
+        if (!isSame()) return false;
         if (flagOf() === enabled) show(before);
         set({ error: getErrorMessage(error, fallback), errorCode: extractErrorCode(error) ?? null });
         return false;
@@ -179,7 +177,7 @@ export function createConversationActions(
         }
       };
       const finish = async (answer: Response) => {
-        forgetUnanswered(id);
+        endReply(id, clientId, true);
         const { message_id } = (await answer.json().catch(() => null)) ?? {};
         const serverId = isText(message_id) ? message_id.trim() : '';
         if (serverId) open.changeMessages(id, (messages) => confirmOptimisticMessage(messages, clientId, serverId));
@@ -187,8 +185,7 @@ export function createConversationActions(
         return true;
       };
       const takeBack = (error: unknown) => {
-        if (isRefused(error)) forgetUnanswered(id);
-        else keepUnanswered(id, clientId, reply);
+        endReply(id, clientId, isRefused(error));
         open.changeMessages(id, (messages) => messages.filter((message) => message.id !== clientId));
       };
       return (await act('reply_conversation', fallback, send, finish, takeBack)) === true;
@@ -207,10 +204,10 @@ export function createConversationActions(
           const payload = { threadId: thread_id, agentSlug };
           desktopBridge()?.sendClientEvent?.({ type: 'session.subscribe-thread', payload });
         }
-        const mine = owner();
-        await get().loadConversations();
+        const isSame = user.same();
+        await forAWhile([list.refresh()]);
         const id = isText(context_id) ? context_id : '';
-        if (id && mine === owner()) get().selectConversation(id);
+        if (id && isSame()) get().selectConversation(id);
         return id;
       };
       const takeBack = (error: unknown) => set({ errorCode: extractErrorCode(error) ?? null });

@@ -1,7 +1,7 @@
 /** The list of conversations with its offline copy, the number that waits for the user, and the lists of threads. */
 import type { A2AConversation } from '../../../shared/a2a-records';
 import { getErrorMessage } from '../../../shared/api-errors';
-import { newestByKey, newestWins, singleFlight } from '../../../shared/async';
+import { singleFlight } from '../../../shared/async';
 import { reportHandled } from '../../../shared/report-handled';
 import { isPlainObject, isText } from '../../../shared/values';
 import { readListCache, writeListCache } from './list-cache';
@@ -28,18 +28,19 @@ export interface ConversationList {
   written: () => void;
   /** Shows this value until the service has answered; gives the end of it. */
   holdAgentProcessing: (id: string, enabled: boolean) => () => void;
-  scheduleReload: (delay?: number) => void;
+  /** Reads the list behind what is shown, and goes on trying. */
+  refresh: () => Promise<void>;
+  /** The service has told of a change. */
+  scheduleReload: () => void;
   reset: () => void;
 }
 
 const readConversations = (value: unknown): A2AConversation[] =>
   Array.isArray(value) ? value.filter((entry) => isPlainObject(entry) && isText(entry.id)) : [];
 
-export function createConversationList({ get, set, owner }: A2AAccess): ConversationList {
+export function createConversationList({ get, set, user }: A2AAccess): ConversationList {
   const reads = singleFlight<object, void>();
   const lists = singleFlight<object, boolean>();
-  const counts = newestWins();
-  const linked = newestByKey<string>();
   const held = new Map<string, boolean>();
   let loadedAt = 0;
   let writes = 0;
@@ -66,30 +67,32 @@ export function createConversationList({ get, set, owner }: A2AAccess): Conversa
 
   const reload = (delay: number) => {
     clearTimeout(reloadTimer);
-    reloadTimer = setTimeout(async () => {
-      const mine = owner();
-      const isSettled = await load(undefined, { silent: true });
-      if (!isSettled && mine === owner()) reload(RETRY_MS);
-    }, delay);
+    reloadTimer = setTimeout(() => void refresh(), delay);
   };
 
+  async function refresh(): Promise<void> {
+    const isSame = user.same();
+    const isSettled = await load(undefined, { silent: true });
+    if (!isSettled && isSame()) reload(RETRY_MS);
+  }
+
   /** Asked again when a write of the user's has overtaken it: the answer would take that back on the screen. */
-  async function fetchList(actionId: string | undefined, mine: object): Promise<A2AConversation[]> {
+  async function fetchList(actionId: string | undefined, isSame: () => boolean): Promise<A2AConversation[]> {
     for (;;) {
       const known = writes;
       const { conversations } = await readJson(await a2aFetch(PATH, {}, actionId), 'Failed to load conversations');
-      if (known === writes || mine !== owner()) return withHeld(readConversations(conversations));
+      if (known === writes || !isSame()) return withHeld(readConversations(conversations));
     }
   }
 
   /** False when it is worth another try. */
   async function loadList(actionId: string | undefined, silent: boolean): Promise<boolean> {
-    const mine = owner();
+    const isSame = user.same();
     const known = changes;
     if (!silent) set({ loading: true, ...NO_ERROR });
     try {
-      const conversations = await fetchList(actionId, mine);
-      if (mine !== owner()) return false;
+      const conversations = await fetchList(actionId, isSame);
+      if (!isSame()) return false;
       const { selectedConversationId } = get();
       const isGone = selectedConversationId && !conversations.some(({ id }) => id === selectedConversationId);
       set({
@@ -105,19 +108,19 @@ export function createConversationList({ get, set, owner }: A2AAccess): Conversa
       if (known !== changes) reload(RELOAD_DELAY_MS);
       return true;
     } catch (error) {
-      reportHandled(error, 'desktop/src/ui/store/useA2AStore/conversation-list:1');
+      reportHandled(error);
       const text = getErrorMessage(error, 'Failed to load conversations');
-      if (mine === owner() && !silent) set({ loading: false, error: text });
+      if (isSame() && !silent) set({ loading: false, error: text });
       return isRefused(error);
     }
   }
 
   async function hydrateCache(): Promise<void> {
     if (get().cacheHydrated) return;
-    const mine = owner();
-    await reads(mine, async () => {
+    const isSame = user.same();
+    await reads(user.owner(), async () => {
       const copy = await readListCache();
-      if (mine !== owner()) return;
+      if (!isSame()) return;
       set(({ conversations, conversationsLoaded, pendingCount }) => ({
         cacheHydrated: true,
         conversations: conversationsLoaded || !copy ? conversations : copy.conversations,
@@ -130,7 +133,7 @@ export function createConversationList({ get, set, owner }: A2AAccess): Conversa
   const load = async (actionId?: string, { silent = false, staleMs = 0 } = {}): Promise<boolean> => {
     await hydrateCache();
     if (loadedAt && Date.now() - loadedAt < staleMs) return true;
-    return lists(owner(), () => loadList(actionId, silent && get().conversationsLoaded));
+    return lists(user.owner(), () => loadList(actionId, silent && get().conversationsLoaded));
   };
 
   const actions: ListActions = {
@@ -144,7 +147,7 @@ export function createConversationList({ get, set, owner }: A2AAccess): Conversa
     },
 
     loadPendingCount: async (actionId) => {
-      const isCurrent = counts.begin();
+      const isCurrent = user.newest('count');
       try {
         const reply = await a2aFetch('/api/a2a/pending-count', {}, actionId);
         if (!reply.ok) return;
@@ -153,12 +156,12 @@ export function createConversationList({ get, set, owner }: A2AAccess): Conversa
         set({ pendingCount: Number(count) || 0, cacheHydrated: true });
         keepCopy();
       } catch (error) {
-        reportHandled(error, 'desktop/src/ui/store/useA2AStore/conversation-list:2');
+        reportHandled(error);
       }
     },
 
     loadLinkedConversations: async (threadId) => {
-      const isCurrent = linked.begin(threadId);
+      const isCurrent = user.newest(`linked ${threadId}`);
       try {
         const reply = await a2aFetch(`${PATH}?thread_id=${encodeURIComponent(threadId)}`);
         if (!reply.ok) return;
@@ -166,7 +169,7 @@ export function createConversationList({ get, set, owner }: A2AAccess): Conversa
         if (!isCurrent()) return;
         set((state) => ({ linkedConversations: { ...state.linkedConversations, [threadId]: conversations } }));
       } catch (error) {
-        reportHandled(error, 'desktop/src/ui/store/useA2AStore/conversation-list:3');
+        reportHandled(error);
       }
     },
   };
@@ -197,13 +200,12 @@ export function createConversationList({ get, set, owner }: A2AAccess): Conversa
         if (held.get(id) === enabled) held.delete(id);
       };
     },
-    scheduleReload: (delay = RELOAD_DELAY_MS) => {
+    refresh,
+    scheduleReload: () => {
       changes += 1;
-      reload(delay);
+      reload(RELOAD_DELAY_MS);
     },
     reset: () => {
-      counts.cancel();
-      linked.forget();
       held.clear();
       loadedAt = 0;
       clearTimeout(reloadTimer);

@@ -4,17 +4,20 @@
  */
 import { create } from 'zustand';
 import { matchesDealUpdate } from '../../lib/matches-deal-update';
-import { registerUserReset } from '../user-reset';
+import { userScope } from '../user-scope';
 import { createConversationActions } from './conversation-actions';
 import { createConversationList } from './conversation-list';
 import { onReturnToView } from './in-view';
 import { createOpenConversation } from './open-conversation';
 import { type A2AAccess, type A2AState, initialData, NO_ERROR, NO_SELECTION } from './types';
-import { forgetAllUnanswered } from './unanswered-replies';
 
 export const useA2AStore = create<A2AState>()((set, get) => {
-  let owner = {};
-  const access: A2AAccess = { get, set, owner: () => owner };
+  const user = userScope(() => {
+    list.reset();
+    open.reset();
+    set(initialData);
+  });
+  const access: A2AAccess = { get, set, user };
   const list = createConversationList(access);
   const open = createOpenConversation(access, list);
   onReturnToView(() => void open.markRead());
@@ -53,17 +56,9 @@ export const useA2AStore = create<A2AState>()((set, get) => {
       }
     },
 
-    resetStore: () => {
-      owner = {};
-      list.reset();
-      open.reset();
-      forgetAllUnanswered();
-      set(initialData);
-    },
+    resetStore: user.reset,
   };
 });
-
-registerUserReset(() => useA2AStore.getState().resetStore());
 
 export type { A2AAttachment, A2AConversation, A2AMessage, A2AParticipant } from '../../../shared/a2a-records';
 export type * from './types';

@@ -25,7 +25,7 @@ export async function readListCache(): Promise<ListSnapshot | undefined> {
   try {
     return normalizeListSnapshot(await desktopBridge()?.a2a?.getListCache());
   } catch (error) {
-    reportHandled(error, 'desktop/src/ui/store/useA2AStore/list-cache:1');
+    reportHandled(error);
     return undefined;
   }
 }
@@ -33,5 +33,5 @@ export async function readListCache(): Promise<ListSnapshot | undefined> {
 export function writeListCache(snapshot: A2AListSnapshot): void {
   desktopBridge()
     ?.a2a?.setListCache(normalizeListSnapshot(snapshot)!)
-    .catch((error: unknown) => reportHandled(error, 'desktop/src/ui/store/useA2AStore/list-cache:2'));
+    .catch((error: unknown) => reportHandled(error));
 }

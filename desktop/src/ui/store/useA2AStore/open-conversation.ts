@@ -5,7 +5,6 @@
  */
 import { type A2AMessage, readA2AMessages } from '../../../shared/a2a-records';
 import { getErrorMessage } from '../../../shared/api-errors';
-import { newestWins } from '../../../shared/async';
 import { parseDealCommerce } from '../../../shared/deal-commerce';
 import { reportHandled } from '../../../shared/report-handled';
 import { type Fields, isPlainObject, isText } from '../../../shared/values';
@@ -67,9 +66,7 @@ async function fetchPages(conversationId: string, afterSequence: number | undefi
   }
 }
 
-export function createOpenConversation({ get, set, owner }: A2AAccess, list: ConversationList): OpenConversation {
-  const loads = newestWins();
-  const olderLoads = newestWins();
+export function createOpenConversation({ get, set, user }: A2AAccess, list: ConversationList): OpenConversation {
   let inFlight: AbortController | undefined;
   let queued: Refresh | undefined;
   let retryTimer: ReturnType<typeof setTimeout> | undefined;
@@ -101,7 +98,7 @@ export function createOpenConversation({ get, set, owner }: A2AAccess, list: Con
     const isBehind =
       afterSequence === undefined && lastPage.has_more === true && !shown.some(({ id }) => known.has(id));
     const kept = isBehind ? shown.filter(({ status }) => status === 'sending') : shown;
-    if (isBehind) olderLoads.cancel();
+    if (isBehind) user.overtake('older');
     const keepsPaging = !isBehind && (afterSequence !== undefined || nextMessagesBefore !== null);
     set({
       ...withMessages(conversationId, mergeA2AMessages(kept, messages)),
@@ -125,7 +122,7 @@ export function createOpenConversation({ get, set, owner }: A2AAccess, list: Con
     inFlight?.abort();
     const controller = new AbortController();
     inFlight = controller;
-    const isNewest = loads.begin();
+    const isNewest = user.newest('messages');
     const isCurrent = () => isNewest() && isOpen(conversationId);
     set({ messagesLoading: get().messages.length === 0, messagesError: null, messagesHistoryError: null });
     try {
@@ -138,7 +135,7 @@ export function createOpenConversation({ get, set, owner }: A2AAccess, list: Con
       void markRead();
       return true;
     } catch (error) {
-      reportHandled(error, 'desktop/src/ui/store/useA2AStore/open-conversation:1');
+      reportHandled(error);
       if (controller.signal.aborted) {
         if (isNewest()) set({ messagesLoading: false });
       } else if (isCurrent()) fail(conversationId, error);
@@ -201,9 +198,9 @@ export function createOpenConversation({ get, set, owner }: A2AAccess, list: Con
     const newest = latestMessageTimestamp(messages);
     if (!id || !newest || !isInView()) return;
     if (Date.parse(readMarks.get(id) ?? '') >= Date.parse(newest)) return;
-    const mine = owner();
+    const isSame = user.same();
     const forget = () => {
-      if (mine === owner() && readMarks.get(id) === newest) readMarks.delete(id);
+      if (isSame() && readMarks.get(id) === newest) readMarks.delete(id);
     };
     readMarks.set(id, newest);
     try {
@@ -211,12 +208,12 @@ export function createOpenConversation({ get, set, owner }: A2AAccess, list: Con
       const reply = await a2aFetch(conversationPath(id, 'read'), { method: 'POST', body });
       const { conversation } = await readJson(reply, 'Failed to mark as read');
       if (!isPlainObject(conversation) || !isText(conversation.id)) return forget();
-      if (mine !== owner()) return;
+      if (!isSame()) return;
       list.written();
       list.change(conversation.id, conversation);
       void get().loadPendingCount();
     } catch (error) {
-      reportHandled(error, 'desktop/src/ui/store/useA2AStore/open-conversation:2');
+      reportHandled(error);
       forget();
     }
   }
@@ -228,7 +225,7 @@ export function createOpenConversation({ get, set, owner }: A2AAccess, list: Con
     selectConversation: (id) => {
       queued = undefined;
       clearTimeout(retryTimer);
-      olderLoads.cancel();
+      user.overtake('older');
       inFlight?.abort();
       const messages = (id && get().messagesByConversationId.get(id)) || [];
       set({ ...NO_SELECTION, ...NO_ERROR, selectedConversationId: id, messages });
@@ -238,7 +235,7 @@ export function createOpenConversation({ get, set, owner }: A2AAccess, list: Con
     loadOlderMessages: async () => {
       const { selectedConversationId: id, hasMoreMessages, nextMessagesBefore, ...state } = get();
       if (!id || !hasMoreMessages || !nextMessagesBefore || state.messagesLoading || state.messagesLoadingOlder) return;
-      const isCurrent = olderLoads.begin();
+      const isCurrent = user.newest('older');
       set({ messagesLoadingOlder: true, messagesHistoryError: null });
       const fallback = 'Failed to load older messages';
       try {
@@ -252,7 +249,7 @@ export function createOpenConversation({ get, set, owner }: A2AAccess, list: Con
           ...pagingOf(page),
         }));
       } catch (error) {
-        reportHandled(error, 'desktop/src/ui/store/useA2AStore/open-conversation:3');
+        reportHandled(error);
         if (!isCurrent() || !isOpen(id)) return;
         set({ messagesLoadingOlder: false, messagesHistoryError: getErrorMessage(error, fallback) });
       }
@@ -270,8 +267,6 @@ export function createOpenConversation({ get, set, owner }: A2AAccess, list: Con
       inFlight = undefined;
       queued = undefined;
       clearTimeout(retryTimer);
-      loads.cancel();
-      olderLoads.cancel();
       positions.clear();
       readMarks.clear();
     },

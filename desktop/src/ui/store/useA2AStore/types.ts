@@ -1,6 +1,7 @@
 import type { A2AConversation, A2AMessage } from '../../../shared/a2a-records';
 import type { DealCommerce } from '../../../shared/deal-commerce';
 import type { ServerEvent } from '../../../shared/types';
+import type { UserScope } from '../user-scope';
 
 /** Where the next older page of messages ends. */
 export interface MessagesCursor {
@@ -94,8 +95,7 @@ export type A2AState = A2AData & A2AActions;
 export interface A2AAccess {
   get: () => A2AState;
   set: (change: Partial<A2AData> | ((state: A2AState) => Partial<A2AData>)) => void;
-  /** Another object for each user: an answer meant for the one before changes nothing. */
-  owner: () => object;
+  user: UserScope;
 }
 
 export const initialData: A2AData = {
