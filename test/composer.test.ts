@@ -191,6 +191,25 @@ test('what was said before can still be loaded once the user has written on with
   await shows(talk.transcript).toMatch(/^Prompt 1\n.*Water it/s);
 });
 
+test('a prompt that is taken back on its way never reaches the agent', async () => {
+  const { control } = service;
+  const { email, userId } = control.createAccount();
+  const threadId = control.seedThread(userId, { title: 'Cake', messages: 2 });
+  await signIn(page, service, email);
+  await shows(talk.transcript).not.toBe('');
+  await talk.write('#wait');
+  await page.waitForSelector('::-p-aria([name="Stop session"])');
+  control.fail({ path: '/api/chat/message', delayMs: 1500 });
+  await talk.write('Order the cake');
+  await press('Cancel queued message: Order the cake');
+  await expect.poll(() => control.requests('POST', /cancel-queued/)).toHaveLength(1);
+  expect(await talk.queue()).toContain('Order the cake');
+  await shows(talk.queue).toBe('');
+  control.release(threadId);
+  await control.settled(threadId);
+  expect(JSON.stringify(control.transcript(threadId))).not.toContain('Order the cake');
+});
+
 test('what fails says so, and nothing that was written is lost', async () => {
   const { control } = service;
   const { email, userId } = control.createAccount();

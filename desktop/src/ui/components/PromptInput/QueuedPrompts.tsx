@@ -4,12 +4,13 @@ import { useShallow } from 'zustand/react/shallow';
 import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
 import { formatCount } from '../../lib/format';
-import { cancelQueuedPrompts, retryChatTurn } from '../../services/chat-thread';
+import { retryChatTurn } from '../../services/chat-thread';
 import { type QueuedPrompt, useAppStore } from '../../store/useAppStore';
 import { Button } from '../shared/Button';
 import { Spinner } from '../shared/Spinner';
 import { isRetryOffered } from './retry-offer';
 import { waitingPrompts } from './waiting-prompts';
+import { withdrawPrompt } from './withdraw-prompt';
 
 interface QueuedPromptsProps {
   /** Called when a row has taken the focus with it. */
@@ -108,10 +109,7 @@ function useCancel(sessionId: string | null) {
     underWay.current.add(id);
     setCancelling(new Set(underWay.current));
     try {
-      const { canceled_queue_item_ids: cancelled } = await cancelQueuedPrompts(sessionId, [id]);
-      const { sessions, removeQueuedPrompts } = useAppStore.getState();
-      const isConfirmed = sessions[sessionId]?.queuedPrompts.find((prompt) => prompt.id === id)?.confirmed;
-      removeQueuedPrompts(sessionId, [...new Set([...(cancelled ?? []), ...(isConfirmed ? [] : [id])])]);
+      await withdrawPrompt(sessionId, id);
     } catch (error) {
       reportHandled(error, 'desktop/src/ui/components/PromptInput:3');
       useAppStore.getState().setGlobalError(errorText(error, 'Failed to cancel queued message.'));

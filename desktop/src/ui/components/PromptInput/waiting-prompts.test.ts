@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { SessionMessage } from '../../../shared/types';
+import type { SessionMessage, SessionStatus } from '../../../shared/types';
 import { localPromptPlaceholder, type QueuedPrompt } from '../../store/useAppStore';
 import { isRetryOffered } from './retry-offer';
 import { waitingPrompts, withoutWaitingPrompts } from './waiting-prompts';
@@ -30,9 +30,10 @@ test('a prompt stands above the composer or in the transcript, never in both', (
 test('trying again is offered where prompts wait behind a failure', () => {
   const next = queued('next', { confirmed: true });
   const placeholder = localPromptPlaceholder(next);
-  expect(isRetryOffered({ queuedPrompts: [next], messages: [placeholder, failure, ended] })).toBe(true);
-  expect(isRetryOffered({ queuedPrompts: [next], messages: [failure, { ...placeholder, queue_item_id: 'x' }] })).toBe(
-    false,
-  );
-  expect(isRetryOffered({ queuedPrompts: [], messages: [failure] })).toBe(false);
+  const isOffered = (messages: SessionMessage[], status: SessionStatus = 'error', queuedPrompts = [next]) =>
+    isRetryOffered({ queuedPrompts, messages, status });
+  expect(isOffered([placeholder, failure, ended])).toBe(true);
+  expect(isOffered([placeholder, failure, ended], 'running')).toBe(false);
+  expect(isOffered([failure, { ...placeholder, queue_item_id: 'x' }])).toBe(false);
+  expect(isOffered([failure], 'error', [])).toBe(false);
 });
