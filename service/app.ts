@@ -6,6 +6,7 @@ import { failOnRequest, failuresOf } from './failures';
 import { receivedOf, recordRequest } from './received';
 import type { App, Env, Service } from './service';
 import { accountsOf } from './state/accounts';
+import { deviceOf, devicesOf } from './state/devices';
 
 const areas = import.meta.glob<{ register: (app: App, service: Service) => void }>(
   ['./routes/*.ts', '!./routes/*.test.ts'],
@@ -43,4 +44,6 @@ function signedIn(c: Context<Env>, service: Service): void {
   if (claims.resetOnly) refuse(403, 'Set a new password first.');
   c.set('userId', claims.sub);
   c.set('sessionId', claims.session_id);
+  const device = deviceOf((name) => c.req.header(name));
+  devicesOf(service).noteUse(claims.sub, claims.session_id, device);
 }

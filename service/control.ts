@@ -85,6 +85,10 @@ export interface ServiceControl {
   transcript(threadId: string): ThreadEvent[];
   seedThread(userId: string, seed?: ThreadSeed): string;
   seedThreads(userId: string, count: number, messagesEach?: number): string[];
+  /** Model calls of the last 30 days, spread over the user's conversations. */
+  seedUsage(userId: string, count: number): void;
+  /** An assistant or a bridge that has access to the account; gives its device id. */
+  connectDevice(userId: string, name: string, kind?: 'oauth_connection' | 'machine_credential'): string;
   /** A prompt that comes from another device of the user; begins the thread when it is new. */
   prompt(userId: string, threadId: string, content: string): void;
   /** Lets a turn go on that waits to be released (`#wait`). */

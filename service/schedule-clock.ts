@@ -7,8 +7,16 @@ import { type Schedule, schedulesOf } from './state/schedules';
 import { threadsOf } from './state/threads';
 import { turnsOf } from './turns';
 
+interface Job {
+  stop(): void;
+  nextRun(): Date | null;
+}
+
+/** Timers can't wait longer. */
+const LONGEST_WAIT_MS = 2 ** 31 - 1;
+
 class ScheduleClock {
-  private readonly jobs = new Map<string, Cron>();
+  private readonly jobs = new Map<string, Job>();
 
   constructor(private readonly service: Service) {
     for (const schedule of schedulesOf(service).all()) {
@@ -17,14 +25,14 @@ class ScheduleClock {
     }
   }
 
-  /** Fails when the time makes no sense. */
-  start({ id, schedule_type, cron_expression, execute_at, timezone }: Schedule): void {
-    const isRecurring = schedule_type === 'recurring';
-    const due = new Date(execute_at ?? 0);
-    const soon = new Date(Math.max(due.getTime(), Date.now() + 100));
-    const job = new Cron(isRecurring ? (cron_expression ?? '') : soon, { timezone, protect: true, unref: true }, () =>
-      this.run(id),
-    );
+  /** Fails when the time makes no sense; one that has passed is now. */
+  start({ id, schedule_type, cron_expression = '', execute_at = '', timezone }: Schedule): void {
+    const run = () =>
+      this.run(id).catch((error: Error) => this.service.print(`A scheduled task failed: ${error.stack}`));
+    const job =
+      schedule_type === 'recurring'
+        ? new Cron(cron_expression, { timezone, protect: true, unref: true }, run)
+        : once(new Date(execute_at), run);
     if (!job.nextRun()) throw new Error('This time never comes.');
     this.jobs.set(id, job);
   }
@@ -85,13 +93,30 @@ class ScheduleClock {
     await turns.settled(thread.id);
     if (!threads.get(thread.id)) return { error: 'The conversation was deleted.' };
     const events = threads.log(thread).since(undefined) ?? [];
-    const own = events.slice(events.findIndex(({ data }) => data.queue_item_id === promptId) + 1);
+    const place = events.findIndex(({ data }) => data.queue_item_id === promptId);
+    if (place < 0) return { error: 'The conversation has stopped with an error. The task waits there.' };
+    const own = events.slice(place + 1);
     const next = own.findIndex(({ type }) => type === 'user_message');
     const said = next < 0 ? own : own.slice(0, next);
     const failure = said.find(({ type }) => type === 'error');
     const answer = said.findLast(({ type }) => type === 'assistant_message');
     return { summary: answer && String(answer.data.content), error: failure && String(failure.data.error) };
   }
+}
+
+function once(due: Date, run: () => Promise<void>): Job {
+  let hasRun = false;
+  const wait = (): NodeJS.Timeout =>
+    setTimeout(
+      () => {
+        hasRun = due.getTime() <= Date.now();
+        if (hasRun) void run();
+        else timer = wait();
+      },
+      Math.min(Math.max(0, due.getTime() - Date.now()), LONGEST_WAIT_MS),
+    ).unref();
+  let timer = wait();
+  return { stop: () => clearTimeout(timer), nextRun: () => (hasRun ? null : due) };
 }
 
 export const scheduleClockOf = areaState((service) => new ScheduleClock(service));

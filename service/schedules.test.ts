@@ -12,13 +12,17 @@ const soon = () => new Date(Date.now() + 50).toISOString();
 
 test('a task is done when its time has come, and tells what came of it', async () => {
   const client = new TestClient(service);
-  const create = async (instruction: string) =>
-    (await client.request('POST', '/api/schedule?agent_slug=main', { instruction, execute_at: soon() })).body;
-  const done = await create('#repeat Water the garden');
-  const failed = await create('#error-always:500');
+  const create = async (instruction: string) => {
+    const schedule = { instruction, execute_at: soon() };
+    const { status, body } = await client.request('POST', '/api/schedule?agent_slug=main', schedule);
+    expect(status).toBe(201);
+    return body;
+  };
   const runsOf = async ({ id }: { id: string }) =>
     (await client.request('GET', `/api/schedule/${id}/runs?agent_slug=main`)).body.runs;
+  const done = await create('#repeat Water the garden');
   await expect.poll(() => runsOf(done)).toMatchObject([{ status: 'completed', summary: 'Water the garden' }]);
+  const failed = await create('#error-always:500');
   await expect.poll(() => runsOf(failed)).toMatchObject([{ status: 'failed', error: expect.any(String) }]);
   const { tasks } = (await client.request('GET', '/api/schedule?agent_slug=main')).body;
   expect(tasks).toMatchObject([{ status: 'completed', run_count: 1 }, { last_error: expect.any(String) }]);

@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto';
 import type { Failure, ServiceControl, ThreadEvent, ThreadSeed } from './control';
 import { messageFor } from './correspondence-view';
 import { failuresOf, pathFits } from './failures';
+import { randomNumbers } from './random-numbers';
 import { receivedOf } from './received';
 import type { Service } from './service';
 import { type Account, accountsOf, type Tokens } from './state/accounts';
@@ -10,8 +11,10 @@ import { agentsOf } from './state/agents';
 import { approvalsOf } from './state/approvals';
 import { connectionsOf } from './state/connections';
 import { correspondenceOf } from './state/correspondence';
+import { CONNECTION_PREFIXES, devicesOf } from './state/devices';
 import { peopleOf } from './state/people';
 import { type Thread, threadsOf } from './state/threads';
+import { usageOf } from './state/usage';
 import { workspacesOf } from './state/workspaces';
 import { turnsOf } from './turns';
 
@@ -83,6 +86,19 @@ export function createControl(service: Service, door: Pick<ServiceControl, 'goDo
       Array.from({ length: count }, (_, index) =>
         seedThread(userId, { title: `Conversation ${index + 1}`, messages: messagesEach }),
       ),
+    seedUsage: (userId, count) => {
+      const below = randomNumbers(count);
+      const own = threads.of(userId);
+      const start = Date.now() - 30 * 86_400_000;
+      for (let index = 0; index < count; index++) {
+        const time = new Date(start + (index / count) * 30 * 86_400_000).toISOString();
+        const input_tokens = 500 + below(20_000);
+        const usage = { input_tokens, cache_read_tokens: below(input_tokens), output_tokens: 20 + below(2000) };
+        usageOf(service).add(known(own[below(own.length)], 'thread'), { ...usage, duration_ms: below(30_000) }, time);
+      }
+    },
+    connectDevice: (userId, name, kind = 'oauth_connection') =>
+      `${CONNECTION_PREFIXES[kind]}:${devicesOf(service).connect(userId, { kind, name }).key}`,
     prompt: (userId, threadId, content) => {
       const agentSlug = known(agents.of(userId)[0], 'agent').slug;
       const thread = threads.get(threadId) ?? threads.create({ id: threadId, userId, agentSlug });

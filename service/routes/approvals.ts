@@ -1,4 +1,4 @@
-import { readBody, refuse } from '../answers';
+import { refuse } from '../answers';
 import type { App, Service } from '../service';
 import { approvalsOf } from '../state/approvals';
 
@@ -8,14 +8,6 @@ export function register(app: App, service: Service): void {
   const approvals = approvalsOf(service);
 
   app.get('/api/permissions', (c) => c.json({ permissions: approvals.of(c.var.userId) }));
-
-  app.post('/api/local-agent-runtime/connection-requests/:id/decision', async (c) => {
-    const request = approvals.find(c.var.userId, c.req.param('id')) ?? refuse(404, CLOSED);
-    const { allow } = await readBody(c);
-    if (typeof allow !== 'boolean') refuse(422, 'The decision is missing.');
-    approvals.resolve(request, allow ? 'approved' : 'denied');
-    return c.json({ status: allow ? 'approved' : 'denied' });
-  });
 
   app.post('/api/billing/user-actions/:id/launch', (c) => {
     const request = approvals.find(c.var.userId, c.req.param('id')) ?? refuse(404, CLOSED);

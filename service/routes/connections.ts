@@ -81,6 +81,19 @@ export function register(app: App, service: Service): void {
     ),
   );
 
+  /** The addresses that may be allowed to write to an agent. */
+  app.get('/api/reachable-agents', (c) => {
+    const addresses = (source: string, owner: Account, agents: Agent[]) =>
+      agents.map(({ slug }) => ({ address: `@${owner.username}/${slug}`, source }));
+    const { userId } = c.var;
+    return c.json({
+      agents: [
+        ...addresses('own', people.byId(userId), agentsOf(service).of(userId)),
+        ...connections.of(userId).flatMap(({ other }) => addresses('connection', other, people.sharedAgents(other))),
+      ],
+    });
+  });
+
   function visibleAgents(userId: string, owner: Account): Agent[] {
     if (owner.id === userId) return agentsOf(service).of(userId);
     return connections.status(userId, owner.id) === 'connected' ? people.sharedAgents(owner) : [];

@@ -1,3 +1,4 @@
+import { html } from 'hono/html';
 import { readBody, refuse, textOf } from '../answers';
 import { receivedOf } from '../received';
 import { type App, nowText, type Service } from '../service';
@@ -20,7 +21,8 @@ export function register(app: App, service: Service): void {
   app.patch('/api/user/profile', async (c) => {
     const account = own(c.var.userId);
     const { display_name, username, preferences, identity_links } = await readBody(c);
-    if (username !== undefined && username !== account.username) {
+    if (username === null) account.username = '';
+    else if (username !== undefined && username !== account.username) {
       const wanted = textOf(username);
       if (!USERNAME.test(wanted)) {
         refuse(422, 'Usernames are 3-64 characters: lowercase letters, numbers, hyphens, underscores.');
@@ -56,6 +58,27 @@ export function register(app: App, service: Service): void {
     return c.json({ profile: profileOf(account) });
   });
 
+  app.get('/api/user/profile/share-link', (c) => {
+    const { username } = own(c.var.userId);
+    if (!username) refuse(409, 'Choose a username first.');
+    return c.json({ share_url: `${new URL(c.req.url).origin}/people/${username}` });
+  });
+
+  /** Where a shared link leads. It shows what everybody may know of a person. */
+  app.get('/people/:username', (c) => {
+    const person = accounts.byUsername(c.req.param('username')) ?? refuse(404, 'There is nobody of this name.');
+    return c.html(
+      html`<!doctype html><title>${person.displayName || person.username}</title><p><img src="${person.avatarUrl}" alt="" width="96"></p><h1>${person.displayName}</h1><p>@${person.username} on Kavu</p>`,
+    );
+  });
+
+  app.post('/api/user/account-deletion-request', (c) => {
+    const account = own(c.var.userId);
+    account.deletionRequestedAt ??= nowText();
+    accounts.save(account);
+    return c.json({ message: 'We have your request and will write to you when your account is deleted.' });
+  });
+
   app.get('/api/user/config', (c) => c.json(own(c.var.userId).config));
 
   app.patch('/api/user/config', async (c) => {
@@ -87,7 +110,7 @@ export function register(app: App, service: Service): void {
 
 const profileOf = (account: Account) => ({
   user_id: account.id,
-  username: account.username,
+  username: account.username || null,
   display_name: account.displayName || null,
   avatar_url: account.avatarUrl,
   username_last_changed_at: account.usernameChangedAt,

@@ -16,12 +16,20 @@ export interface Account {
   identityLinks: Record<string, string>;
   config: Record<string, unknown>;
   createdAt: string;
+  deletionRequestedAt?: string;
+}
+
+/** What others may know of a sign-in. */
+export interface SignIn {
+  id: string;
+  userId: string;
+  startedAt?: string;
+  /** The installation of the application that it belongs to, once it has said so. */
+  installation?: string;
 }
 
 /** One sign-in. Its refresh token changes with every use. */
-interface Session {
-  id: string;
-  userId: string;
+interface Session extends SignIn {
   refresh: string;
   /** Goes on working until the newer one was used: the answer that carried that one may have been lost. */
   earlierRefresh?: string;
@@ -80,7 +88,7 @@ export class Accounts {
   }
 
   byUsername(username: string): Account | undefined {
-    return this.all().find((account) => account.username === username);
+    return this.all().find((account) => username && account.username === username);
   }
 
   /** Other areas give a new account what it begins with. */
@@ -114,7 +122,14 @@ export class Accounts {
   }
 
   signIn(account: Account, how: Pick<Session, 'resetOnly' | 'codeAt'> = {}, lifeSeconds?: number): Tokens {
-    const session: Session = { id: newId('sign'), userId: account.id, refresh: '', generation: 1, ...how };
+    const session: Session = {
+      id: newId('sign'),
+      userId: account.id,
+      refresh: '',
+      generation: 1,
+      startedAt: nowText(),
+      ...how,
+    };
     return this.renew(session, account, lifeSeconds);
   }
 
@@ -136,14 +151,27 @@ export class Accounts {
   }
 
   expireAccess(userId?: string): void {
-    for (const session of this.sessionsOf(userId)) {
+    for (const session of this.openSessions(userId)) {
       session.generation++;
       this.sessions.set(session.id, session);
     }
   }
 
   signOut(userId?: string): void {
-    for (const session of this.sessionsOf(userId)) this.sessions.delete(session.id);
+    for (const session of this.openSessions(userId)) this.sessions.delete(session.id);
+  }
+
+  sessionsOf(userId?: string): SignIn[] {
+    return this.openSessions(userId);
+  }
+
+  endSession(id: string): void {
+    this.sessions.delete(id);
+  }
+
+  nameInstallation(id: string, installation: string): void {
+    const session = this.sessions.get(id);
+    if (session && session.installation !== installation) this.sessions.set(id, { ...session, installation });
   }
 
   /** Whether both tokens belong to one sign-in that just proved its e-mail address. */
@@ -201,7 +229,7 @@ export class Accounts {
     return { access_token: signToken(claims, this.secret), refresh_token: refreshToken };
   }
 
-  private sessionsOf(userId?: string): Session[] {
+  private openSessions(userId?: string): Session[] {
     return this.sessions.all().filter((session) => userId === undefined || session.userId === userId);
   }
 

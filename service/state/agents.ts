@@ -21,6 +21,16 @@ export interface Agent {
   /** Chooses the drawn picture; an uploaded one lies beside it. */
   picture: string;
   upload?: { type: string; base64: string };
+  /** A program on one of the user's computers acts as this agent. */
+  runtime?: ExternalRuntime;
+}
+
+export interface ExternalRuntime {
+  id: string;
+  status: 'active' | 'disconnected';
+  runtime: string;
+  machine_name: string;
+  project_path: string;
 }
 
 const CONFIG_DEFAULTS: Record<string, unknown> = {
@@ -147,7 +157,7 @@ export class Agents {
 
   /** The agent as the API gives it. */
   wire(agent: Agent): Record<string, unknown> {
-    const { id, slug, name, description, avatar_url, version, skills, config, project, updated_at } = agent;
+    const { id, slug, name, description, avatar_url, version, skills, config, project, updated_at, runtime } = agent;
     return {
       id,
       slug,
@@ -162,7 +172,8 @@ export class Agents {
       ...config,
       project,
       updated_at,
-      execution_mode: 'hosted',
+      execution_mode: runtime ? 'external_runtime' : 'hosted',
+      external_runtime: runtime,
     };
   }
 

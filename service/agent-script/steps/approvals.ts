@@ -5,15 +5,17 @@ import type { Step } from '..';
 
 export const steps: Record<string, Step> = {
   /** An agent program on one of the user's computers asks to act as this agent. */
-  connect: ({ service, thread }) => {
-    const agent = agentsOf(service).find(thread.userId, thread.agentSlug);
+  connect: ({ service, thread }, argument) => {
+    const isNew = argument === 'new';
+    const own = agentsOf(service).find(thread.userId, thread.agentSlug);
+    const agent = isNew ? { name: 'Gardener', description: 'Looks after the garden plan', avatar_url: '' } : own;
     approvalsOf(service).request(thread.userId, {
       kind: 'local_agent_connection',
       description: 'Terminal helper wants to connect to your agent.',
       tool_input: {
-        connection_kind: 'existing',
+        connection_kind: isNew ? 'create' : 'existing',
         runtime_label: 'Terminal helper',
-        agent_slug: thread.agentSlug,
+        agent_slug: isNew ? 'gardener' : thread.agentSlug,
         agent_name: agent?.name,
         agent_description: agent?.description,
         agent_avatar_url: agent?.avatar_url,
