@@ -1,8 +1,6 @@
-/** What a folder of skills, hooks and servers holds, as it lies in a repository or in a project. */
-import { readdirSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
-import type { PermissionRules } from '../../desktop/src/shared/types';
-import { isPlainObject, isText } from '../../desktop/src/shared/values';
+/** What a folder of skills, hooks and servers holds: in a repository, in a project or in an agent's home. */
+import { posix } from 'node:path';
+import { type Fields, isPlainObject, isText } from '../../desktop/src/shared/values';
 
 export interface Skill {
   name: string;
@@ -25,12 +23,21 @@ export interface Plugin {
   hooks: Hook[];
 }
 
-export const NO_RULES: PermissionRules = { allow: [], deny: [], ask: [] };
+export interface Server {
+  name: string;
+  config: Fields;
+}
+
+/** Fails for what isn't there. */
+export interface Files {
+  list(path: string): Promise<{ name: string; type: string }[]>;
+  read(path: string): Promise<{ bytes: Buffer }>;
+}
 
 /** The skill that a folder is; none without its `SKILL.md`. */
-export function readSkill(folder: string, name: string): Skill | undefined {
-  const text = readText(join(folder, 'SKILL.md'));
-  if (text === undefined) return undefined;
+export async function readSkill(files: Files, folder: string, name = posix.basename(folder)): Promise<Skill | null> {
+  const text = await readText(files, posix.join(folder, 'SKILL.md'));
+  if (text === null) return null;
   const [, head = ''] = /^---\r?\n([\s\S]*?)\r?\n---/.exec(text) ?? [];
   const field = (key: string) =>
     new RegExp(`^${key}:[ \\t]*(.*)$`, 'm')
@@ -41,27 +48,33 @@ export function readSkill(folder: string, name: string): Skill | undefined {
 }
 
 /** The plugin that a folder is; none when nothing of one lies there. */
-export function readPlugin(folder: string, name: string): Plugin | undefined {
-  const about = readRecord(join(folder, 'plugin.json'));
-  const skills = foldersIn(join(folder, 'skills')).flatMap(
-    (skill) => readSkill(join(folder, 'skills', skill), skill) ?? [],
-  );
-  const hooks = readHooks(readRecord(join(folder, 'hooks', 'hooks.json'))?.hooks);
-  if (!about && !skills.length && !hooks.length) return undefined;
+export async function readPlugin(files: Files, folder: string, name = posix.basename(folder)): Promise<Plugin | null> {
+  const [about, skills, hooks] = await Promise.all([
+    readRecord(files, posix.join(folder, 'plugin.json')),
+    readSkills(files, folder),
+    readHooks(files, folder),
+  ]);
+  if (!about && !skills.length && !hooks.length) return null;
   const field = (key: string) => (isText(about?.[key]) ? about[key] : '');
-  const author = isPlainObject(about?.author) ? String(about.author.name ?? '') : field('author');
   return {
     name: field('name') || name,
     version: field('version') || '1.0.0',
     description: field('description'),
-    author,
+    author: isPlainObject(about?.author) ? String(about.author.name ?? '') : field('author'),
     skills,
     hooks,
   };
 }
 
-/** Hooks as their file holds them: matchers by event. */
-function readHooks(byEvent: unknown): Hook[] {
+export const readSkills = (files: Files, folder: string): Promise<Skill[]> =>
+  readEach(files, posix.join(folder, 'skills'), readSkill);
+
+export const readPlugins = (files: Files, folder: string): Promise<Plugin[]> =>
+  readEach(files, posix.join(folder, 'plugins'), readPlugin);
+
+/** Hooks lie in their file as matchers by event. */
+export async function readHooks(files: Files, folder: string): Promise<Hook[]> {
+  const byEvent = (await readRecord(files, posix.join(folder, 'hooks/hooks.json')))?.hooks;
   if (!isPlainObject(byEvent)) return [];
   return Object.entries(byEvent).flatMap(([event, matchers]) =>
     Array.isArray(matchers) ? matchers.flatMap((matcher) => readHook(event, matcher) ?? []) : [],
@@ -69,38 +82,48 @@ function readHooks(byEvent: unknown): Hook[] {
 }
 
 /** A matcher as files and requests write it; none when it runs nothing. */
-export function readHook(event: string, matcher: unknown): Hook | undefined {
-  if (!isPlainObject(matcher) || !Array.isArray(matcher.hooks)) return undefined;
+export function readHook(event: string, matcher: unknown): Hook | null {
+  if (!isPlainObject(matcher) || !Array.isArray(matcher.hooks)) return null;
   const commands = matcher.hooks.flatMap((hook: unknown) =>
     isPlainObject(hook) && isText(hook.command) && hook.command.trim()
       ? { type: isText(hook.type) ? hook.type : 'command', command: hook.command }
       : [],
   );
   const pattern = isText(matcher.matcher) && matcher.matcher ? matcher.matcher : '*';
-  return commands.length ? { event, pattern, commands } : undefined;
+  return commands.length ? { event, pattern, commands } : null;
 }
 
-function foldersIn(folder: string): string[] {
-  try {
-    return readdirSync(folder, { withFileTypes: true }).flatMap((entry) => (entry.isDirectory() ? entry.name : []));
-  } catch {
-    return [];
-  }
+export async function readServers(files: Files, folder: string): Promise<Server[]> {
+  return serversOf((await readRecord(files, posix.join(folder, '.mcp.json')))?.mcpServers);
 }
 
-function readText(path: string): string | undefined {
-  try {
-    return readFileSync(path, 'utf8');
-  } catch {
-    return undefined;
-  }
+export const serversOf = (byName: unknown): Server[] =>
+  isPlainObject(byName)
+    ? Object.entries(byName).flatMap(([name, config]) => (isPlainObject(config) ? { name, config } : []))
+    : [];
+
+async function readEach<Item>(
+  files: Files,
+  folder: string,
+  read: (files: Files, folder: string) => Promise<Item | null>,
+): Promise<Item[]> {
+  const entries = await files.list(folder).catch(() => []);
+  const folders = entries.filter(({ type }) => type === 'directory').sort((a, b) => a.name.localeCompare(b.name));
+  const found = await Promise.all(folders.map(({ name }) => read(files, posix.join(folder, name))));
+  return found.filter((item): item is Awaited<Item> & Item => item !== null);
 }
 
-function readRecord(path: string): Record<string, unknown> | undefined {
+const readText = (files: Files, path: string): Promise<string | null> =>
+  files.read(path).then(
+    ({ bytes }) => bytes.toString('utf8'),
+    () => null,
+  );
+
+async function readRecord(files: Files, path: string): Promise<Fields | null> {
   try {
-    const value: unknown = JSON.parse(readText(path) ?? '');
-    return isPlainObject(value) ? value : undefined;
+    const value: unknown = JSON.parse((await readText(files, path)) ?? '');
+    return isPlainObject(value) ? value : null;
   } catch {
-    return undefined;
+    return null;
   }
 }

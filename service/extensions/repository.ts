@@ -1,11 +1,11 @@
 /** Fetches skills and plugins from Git repositories. They are read, never run. */
 import { execFile } from 'node:child_process';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join, relative, resolve } from 'node:path';
 import { promisify } from 'node:util';
 import { refuse } from '../answers';
-import { type Plugin, readPlugin, readSkill, type Skill } from './package';
+import { type Files, type Plugin, readPlugin, readSkill, type Skill } from './package';
 
 const LIMIT_MS = 60_000;
 
@@ -16,19 +16,26 @@ export async function fetchPackage(kind: Fetched['kind'], address: string, subfo
   const clone = await mkdtemp(join(tmpdir(), 'kavu-install-'));
   try {
     await download(address, clone);
-    const folder = resolve(clone, subfolder);
-    if (relative(clone, folder).startsWith('..')) refuse(422, 'The subdirectory must lie in the repository.');
-    const name = basename(subfolder ? folder : address.replace(/\/+$/, '')).replace(/\.git$/, '');
-    if (kind === 'skill') {
-      const content = readSkill(folder, name) ?? refuse(422, 'There is no SKILL.md in this folder of the repository.');
-      return { kind, content };
+    if (relative(clone, resolve(clone, subfolder)).startsWith('..')) {
+      refuse(422, 'The subdirectory must lie in the repository.');
     }
-    const content = readPlugin(folder, name) ?? refuse(422, 'There is no plugin in this folder of the repository.');
-    return { kind, content };
+    const name = basename(subfolder || address.replace(/\/+$/, '')).replace(/\.git$/, '');
+    const missing = kind === 'skill' ? 'no SKILL.md' : 'no plugin';
+    const content = await (kind === 'skill' ? readSkill : readPlugin)(filesIn(clone), subfolder, name);
+    if (!content) refuse(422, `There is ${missing} in this folder of the repository.`);
+    return { kind, content } as Fetched;
   } finally {
     await rm(clone, { recursive: true, force: true });
   }
 }
+
+const filesIn = (folder: string): Files => ({
+  async list(path) {
+    const entries = await readdir(join(folder, path), { withFileTypes: true });
+    return entries.map((entry) => ({ name: entry.name, type: entry.isDirectory() ? 'directory' : 'file' }));
+  },
+  read: async (path) => ({ bytes: await readFile(join(folder, path)) }),
+});
 
 async function download(address: string, folder: string): Promise<void> {
   // Links stay plain files, so that nothing outside the repository is read through them.

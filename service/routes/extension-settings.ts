@@ -1,7 +1,7 @@
 /** Adding and removing single hooks, permission rules and MCP servers. */
 import { isPlainObject, isText } from '../../desktop/src/shared/values';
 import { type Body, readBody, refuse, required } from '../answers';
-import { type Hook, readHook } from '../extensions/package';
+import { type Hook, readHook, serversOf } from '../extensions/package';
 import { agentPlace, placeToChange, userPlace, workspacePlace } from '../extensions/places';
 import type { App, Service } from '../service';
 import { extensionsOf, levelOf, RULE_SECTIONS, type RuleSection } from '../state/extensions';
@@ -110,10 +110,9 @@ export function register(app: App, service: Service): void {
 
   app.put('/api/mcp/config', async (c) => {
     const { config } = await readBody(c);
-    const named = isPlainObject(config) && isPlainObject(config.mcpServers) ? Object.entries(config.mcpServers) : null;
-    const servers = named?.flatMap(([name, server]) => (isPlainObject(server) ? { name, config: server } : []));
-    if (!servers || servers.length !== named?.length) refuse(422, 'The servers are missing.');
-    extensions.change(sourcePlace(c.var.userId, c.req.query()), () => ({ servers }));
+    const byName = isPlainObject(config) ? config.mcpServers : undefined;
+    if (!isPlainObject(byName)) refuse(422, 'The servers are missing.');
+    extensions.change(sourcePlace(c.var.userId, c.req.query()), () => ({ servers: serversOf(byName) }));
     return c.json({ config });
   });
 

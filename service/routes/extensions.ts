@@ -2,10 +2,9 @@
 import type { Context } from 'hono';
 import { readBody, refuse } from '../answers';
 import type { Table } from '../data-file';
-import { NO_RULES } from '../extensions/package';
 import { agentPlace, userPlace, workspacePlace } from '../extensions/places';
 import type { App, Env, Service } from '../service';
-import { extensionsOf, levelOf, systemSkills } from '../state/extensions';
+import { extensionsOf, levelOf, NO_RULES, systemSkills } from '../state/extensions';
 import { workspacesOf } from '../state/workspaces';
 
 /** Stands in place of an agent where only the user's own level is asked for. */

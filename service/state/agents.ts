@@ -21,6 +21,7 @@ export interface Agent {
   /** Chooses the drawn picture; an uploaded one lies beside it. */
   picture: string;
   upload?: { type: string; base64: string };
+  slugChangedAt?: string;
   /** A program on one of the user's computers acts as this agent. */
   runtime?: ExternalRuntime;
 }
@@ -172,6 +173,7 @@ export class Agents {
       ...config,
       project,
       updated_at,
+      slug_last_changed_at: agent.slugChangedAt,
       execution_mode: runtime ? 'external_runtime' : 'hosted',
       external_runtime: runtime,
     };
@@ -185,6 +187,7 @@ export class Agents {
     }
     if (agent.avatar_url === `/api/agents/${agent.slug}/avatar`) agent.avatar_url = `/api/agents/${slug}/avatar`;
     agent.slug = slug;
+    agent.slugChangedAt = nowText();
   }
 }
 

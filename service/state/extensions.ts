@@ -2,7 +2,7 @@
 import type { PermissionRules } from '../../desktop/src/shared/types';
 import type { Table } from '../data-file';
 import { SYSTEM_SKILLS } from '../extensions/catalogue';
-import { type Hook, NO_RULES, type Plugin, type Skill } from '../extensions/package';
+import type { Hook, Plugin, Server, Skill } from '../extensions/package';
 import type { Fetched } from '../extensions/repository';
 import { areaState, newId, nowText, type Service } from '../service';
 import { agentsOf } from './agents';
@@ -17,7 +17,7 @@ export interface Place {
 interface Settings {
   hooks: Hook[];
   permissions: PermissionRules;
-  servers: { name: string; config: Record<string, unknown> }[];
+  servers: Server[];
 }
 
 export type Installed = Fetched & {
@@ -29,6 +29,7 @@ export type Installed = Fetched & {
   updated_at: string;
 };
 
+export const NO_RULES: PermissionRules = { allow: [], deny: [], ask: [] };
 export const RULE_SECTIONS = ['allow', 'deny', 'ask'] as const;
 export type RuleSection = (typeof RULE_SECTIONS)[number];
 
