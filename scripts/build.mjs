@@ -1,19 +1,19 @@
-// Builds the programs into dist/: node scripts/build.mjs [main] [bridge] [ui] [service]
-import { existsSync } from 'node:fs';
+// Builds the programs into dist/: node scripts/build.mjs [main] [bridge] [ui] [service] [companion]
+import { existsSync, readdirSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { build } from 'vite';
 import { handledErrorTags } from './handled-error-tags.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
-const nodeProgram = (name, entry) => ({
+const nodeProgram = (entry, outDir) => ({
   configFile: false,
   root,
   logLevel: 'warn',
   plugins: [handledErrorTags()],
   build: {
     ssr: entry,
-    outDir: `dist/${name}`,
+    outDir,
     emptyOutDir: true,
     target: 'node20',
     minify: false,
@@ -23,8 +23,8 @@ const nodeProgram = (name, entry) => ({
 });
 
 const programs = {
-  main: nodeProgram('main', 'desktop/src/main/bootstrap.ts'),
-  service: nodeProgram('service', 'service/server.ts'),
+  main: nodeProgram('desktop/src/main/bootstrap.ts', 'dist/main'),
+  service: nodeProgram('service/server.ts', 'dist/service'),
   bridge: {
     configFile: false,
     root,
@@ -44,6 +44,12 @@ const programs = {
   },
   ui: { configFile: `${root}vite.config.ts`, logLevel: 'warn' },
 };
+
+// The programs that the application starts lie beside it, each with its script in a "dist" folder of its own.
+for (const name of readdirSync(`${root}companions`)) {
+  const entry = ['cli.ts', 'index.ts'].find((file) => existsSync(`${root}companions/${name}/${file}`));
+  if (entry) programs[name] = nodeProgram(`companions/${name}/${entry}`, `companions/${name}/dist`);
+}
 
 const wanted = process.argv.slice(2);
 for (const name of wanted.length ? wanted : Object.keys(programs)) {

@@ -1,6 +1,4 @@
 import type { AddressInfo } from 'node:net';
-import { homedir } from 'node:os';
-import { join } from 'node:path';
 import { createAdaptorServer } from '@hono/node-server';
 import { createApp } from './app';
 import type { ServiceControl } from './control';
@@ -27,8 +25,6 @@ export interface ServiceOptions {
   pace?: number;
   /** Opens `/_control/*`, which does over HTTP what `control` does. Only for tests and development. */
   openControl?: boolean;
-  /** Where the application keeps its users' folders; personas are read there. Default `~/.kavu/users`. */
-  usersFolder?: string;
 }
 
 export interface LocalService {
@@ -63,7 +59,6 @@ export async function startService(options: ServiceOptions = {}): Promise<LocalS
     settings: {
       tokenLifeSeconds: options.tokenLifeSeconds ?? 3600,
       pace: options.pace ?? 1,
-      usersFolder: options.usersFolder ?? join(homedir(), '.kavu', 'users'),
     },
     data: new DataFile(options.dataFile),
     streams: new EventStreams(),

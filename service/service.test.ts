@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
@@ -7,7 +7,7 @@ import { TestClient } from './test-client';
 
 let folder: string;
 let service: LocalService;
-const start = () => startService({ pace: 0, quiet: true, dataFile: join(folder, 'data'), usersFolder: folder });
+const start = () => startService({ pace: 0, quiet: true, dataFile: join(folder, 'data') });
 
 beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), 'kavu-service-'));
@@ -108,27 +108,16 @@ test('an agent is changed only from its latest version and takes its conversatio
   expect(deleted).toEqual({ deleted_thread_ids: [thread.thread_id] });
 });
 
-test("personas and files come from the user's own folder and from nowhere else", async () => {
+test('without a connected computer there are no files, and personas only of agents that live nowhere yet', async () => {
   const client = new TestClient(service);
-  const { createHash } = await import('node:crypto');
-  const home = createHash('sha256').update(client.account.userId).digest('hex').slice(0, 24);
-  mkdirSync(join(folder, home, 'agents', 'main'), { recursive: true });
-  writeFileSync(join(folder, 'secret.txt'), 'secret');
-  symlinkSync(join(folder, 'secret.txt'), join(folder, home, 'link.txt'));
-
+  const request = async (path: string) => (await client.request('GET', path)).status;
   await client.request('PUT', '/api/agents/main/docs/SOUL.md', { content: ' Calm. ' });
-  expect(readFileSync(join(folder, home, 'agents/main/SOUL.md'), 'utf8')).toBe('Calm.\n');
-  writeFileSync(join(folder, home, 'agents/main/SOUL.md'), 'Changed by hand.\n');
-  expect((await client.request('GET', '/api/agents/main/docs')).body.soul_md).toBe('Changed by hand.');
-
-  const read = (path: string) => client.request('GET', `/api/viewer/file?path=${encodeURIComponent(path)}`);
-  expect((await read(join(folder, home, 'agents/main/SOUL.md'))).body.content).toBe('Changed by hand.\n');
-  for (const path of ['../secret.txt', join(folder, 'secret.txt'), 'link.txt']) {
-    expect((await read(path)).status).toBe(404);
-    const write = await client.request('PUT', `/api/viewer/file?path=${encodeURIComponent(path)}`, { content: 'x' });
-    expect(write.status).toBe(404);
-  }
-  expect(readFileSync(join(folder, 'secret.txt'), 'utf8')).toBe('secret');
+  expect((await client.request('GET', '/api/agents/main/docs')).body.soul_md).toBe('Calm.');
+  await client.request('POST', '/api/agents/bind-unbound', { machine_id: 'desk' });
+  const project = encodeURIComponent(`${client.account.userId}/desk/party`);
+  const paths = ['/api/agents/main/docs', `/api/workspace/${project}/files`, `/api/viewer/file?workspace=${project}`];
+  expect(await Promise.all(paths.map(request))).toEqual([409, 409, 409]);
+  expect(await request('/api/workspace/another%2Fdesk%2Fparty/files')).toBe(404);
 });
 
 test('an uploaded file comes back as it was, to its owner', async () => {

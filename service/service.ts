@@ -10,8 +10,6 @@ export interface Service {
     tokenLifeSeconds: number;
     /** Factor on every pause of the agent; 0 leaves them out. */
     pace: number;
-    /** Where the application keeps its users' folders on this machine. */
-    usersFolder: string;
   };
   data: DataFile;
   streams: EventStreams;

@@ -1,4 +1,6 @@
 /** What someone has written is theirs until they send or save it, whatever becomes of the window. */
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type LocalService, startService } from '../service';
@@ -13,6 +15,7 @@ import {
   startApplication,
 } from './application';
 import { conversationPage, shows } from './conversation-page';
+import { connectOtherComputer } from './other-computer';
 
 let service: LocalService;
 let desk: Desk;
@@ -96,20 +99,24 @@ test('prompts and their files are there again after a reload, a crash and anothe
 });
 
 test('a file that is being edited keeps its field whatever agents do, and its text over a restart', async () => {
-  const ofFile = (method: string, body?: string) =>
-    fetch(`${service.url}/api/viewer/file?path=notes/summary.md`, {
-      method,
-      headers: { Authorization: `Bearer ${ann.accessToken}`, 'Content-Type': 'application/json' },
-      body,
-    });
+  const folder = join(desk.folder, 'party');
+  const file = join(folder, 'summary.md');
+  mkdirSync(folder);
+  writeFileSync(file, '# Summary\n');
+  const studio = await connectOtherComputer(service, ann, 'studio/party', folder);
+  await fetch(`${service.url}/api/chat/thread/${partyId}/workspaces`, {
+    method: 'POST',
+    headers: { Authorization: `Bearer ${ann.accessToken}`, 'Content-Type': 'application/json' },
+    body: JSON.stringify({ workspace_id: `${ann.userId}/studio/party`, set_current: true }),
+  });
   const editor = '#right-panel textarea';
   const typed = () => page.$eval(editor, ({ value }) => value);
   const isFocused = (selector: string) =>
     page.waitForFunction((at) => document.activeElement === document.querySelector(at), {}, selector);
   await choose('Party');
-  await type('#read:notes/summary.md #wait #panel #local-agent');
+  await type('#read:summary.md #wait #panel #local-agent');
   await page.keyboard.press('Enter');
-  await page.locator('[data-message-key] button::-p-text(notes/summary.md)').click();
+  await page.locator('[data-message-key] button::-p-text(summary.md)').click();
   await press(page, 'Edit');
   await isFocused(editor);
   await page.keyboard.type('Mine');
@@ -123,15 +130,16 @@ test('a file that is being edited keeps its field whatever agents do, and its te
   await page.keyboard.type('x');
   expect(await talk.draft()).toBe('');
 
-  await ofFile('PUT', JSON.stringify({ content: 'Theirs' }));
+  writeFileSync(file, 'Theirs');
   await page.reload();
   await shows(typed).toMatch(/^Mine: # Summary/);
   await isFocused('section[aria-label="Conversation"] textarea');
-  await ofFile('PUT', JSON.stringify({ content: 'Theirs, too' }));
+  writeFileSync(file, 'Theirs, too');
   await press(page, 'Save');
   await talk.see('Save failed: Somebody else has changed the file.');
-  expect(await (await ofFile('GET')).json()).toMatchObject({ content: 'Theirs, too' });
+  expect(readFileSync(file, 'utf8')).toBe('Theirs, too');
   await press(page, 'Save');
   await page.waitForSelector(editor, { hidden: true });
-  expect((await (await ofFile('GET')).json()).content).toMatch(/^Mine: # Summary/);
+  expect(readFileSync(file, 'utf8')).toMatch(/^Mine: # Summary/);
+  await studio.disconnect();
 });

@@ -1,5 +1,5 @@
 /** Files that an agent has worked on, opened beside the conversation. */
-import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { CFB, utils, write } from '@e965/xlsx';
 import type { Page } from 'puppeteer-core';
@@ -8,6 +8,7 @@ import { type LocalService, startService } from '../service';
 import type { AccountTokens } from '../service/control';
 import { accessibilityFaults } from './accessibility';
 import { type Application, createDesk, type Desk, press, signIn, startApplication, startSession } from './application';
+import { connectOtherComputer } from './other-computer';
 import { type Person, startPerson } from './person';
 
 let service: LocalService;
@@ -18,6 +19,7 @@ let page: Page;
 let account: AccountTokens;
 /** Where the agent works. */
 let folder: string;
+let studio: { disconnect: () => Promise<void> };
 
 const request = (method: string, path: string, body?: object) =>
   fetch(`${service.url}${path}`, {
@@ -28,16 +30,18 @@ const request = (method: string, path: string, body?: object) =>
 
 beforeAll(async () => {
   desk = createDesk();
-  const usersFolder = join(desk.home, '.kavu/users');
-  service = await startService({ quiet: true, pace: 0, usersFolder });
+  service = await startService({ quiet: true, pace: 0 });
   account = service.control.createAccount();
-  // A project on another computer.
+  folder = join(desk.folder, 'party');
+  mkdirSync(join(folder, 'notes'), { recursive: true });
+  for (const [name, content] of Object.entries(files)) writeFileSync(join(folder, name), content);
+  studio = await connectOtherComputer(service, account, 'studio/party', folder);
   await request('POST', '/api/chat/message', {
     thread_id: 'earlier',
     agent_slug: 'main',
     content: 'Hello',
     workspace_id: `${account.userId}/studio/party`,
-    workspace_path: '/srv/party',
+    workspace_path: folder,
     machine_name: 'studio',
   });
   person = await startPerson();
@@ -46,13 +50,11 @@ beforeAll(async () => {
   await signIn(page, service, account.email);
   await press(page, 'New Project');
   await page.waitForSelector('button[aria-label^="Choose folder: …"]');
-  folder = join(usersFolder, readdirSync(usersFolder)[0]!, 'files');
-  mkdirSync(folder);
-  for (const [name, content] of Object.entries(files)) writeFileSync(join(folder, name), content);
 });
 afterAll(async () => {
   await application?.quit();
   person?.close();
+  await studio?.disconnect();
   await desk?.remove();
   await service?.close();
 });
@@ -141,12 +143,12 @@ const choose = async (question: string, answer: string) => {
 
 test('what an agent has read opens beside the conversation, whatever its kind', async () => {
   await choose('Choose computer', 'studio');
-  await choose('Choose folder', '/srv/party');
+  await choose('Choose folder', 'party');
   await page.locator('textarea').click();
   await startSession(
     page,
     Object.keys(files)
-      .map((name) => `#read:files/${name}`)
+      .map((name) => `#read:${name}`)
       .join(' '),
   );
 
@@ -162,7 +164,7 @@ test('what an agent has read opens beside the conversation, whatever its kind', 
     ['offer.pdf', 'Prev1 / 2Next'],
   ];
   for (const [name, shows] of opened) {
-    await open(`files/${name}`);
+    await open(name);
     await expect.poll(panel, { message: name }).toContain(shows);
   }
   await page.waitForSelector(`${PANEL} canvas`);
@@ -170,15 +172,15 @@ test('what an agent has read opens beside the conversation, whatever its kind', 
   // The second one is missing, and must not look like the first.
   await expect.poll(panel).toContain('Prev2 / 2NextThis page could not be shown');
 
-  await open('files/endless.svg');
+  await open('endless.svg');
   await page.waitForSelector(`${PANEL} iframe`);
-  await open('files/sign.svg');
+  await open('sign.svg');
   await page.waitForFunction((at) => document.querySelector(`${at} iframe`)?.clientWidth === 90, {}, PANEL);
   await press(page, 'Zoom in');
   await expect.poll(panel).toContain('125%');
 
   // A stranger's document acts in its own frame only.
-  await open('files/letter.docx');
+  await open('letter.docx');
   const frame = await page.waitForFrame((one) => one.url().startsWith('https://preview'));
   for (const link of ['Dear neighbours', 'The way']) await (await frame.waitForSelector(`::-p-text(${link})`))!.click();
   await expect.poll(() => person.asked).toEqual([{ kind: 'open-address', url: 'https://example.com/' }]);
@@ -191,16 +193,16 @@ test('a broken file is shown once it has been mended', async () => {
   const mended = { 'broken.png': Buffer.from(png, 'base64'), 'broken.docx': letter() };
   const shown = { 'broken.png': `${PANEL} img`, 'broken.docx': `${PANEL} iframe:not([style*="hidden"])` };
   for (const name of ['broken.png', 'broken.docx'] as const) {
-    await open(`files/${name}`);
+    await open(name);
     await expect.poll(panel).toContain('Failed to load');
     writeFileSync(join(folder, name), mended[name]);
-    await open(`files/${name}`);
+    await open(name);
     await page.waitForSelector(shown[name]);
   }
 });
 
 test('a long file scrolls to its end as quickly as a short one', async () => {
-  await open('files/long.log');
+  await open('long.log');
   const text = (await page.waitForSelector(`${PANEL} section[aria-label="long.log"]`))!;
   await text.evaluate((element) => element.scrollTo(0, element.scrollHeight));
   await page.waitForSelector(`${PANEL} ::-p-text(100000 a line)`);
@@ -208,36 +210,40 @@ test('a long file scrolls to its end as quickly as a short one', async () => {
 
 test('an edit outlives what the agent writes meanwhile, and a save that fails', async () => {
   const edited = () => page.$eval(`${PANEL} textarea`, ({ value }) => value);
-  const stored = async () => (await (await request('GET', '/api/viewer/file?path=notes/summary.md')).json()).content;
+  const path = join(folder, 'notes/plan.md');
+  const stored = () => readFileSync(path, 'utf8');
   const prompt = async (text: string) => {
     await page.locator('section[aria-label="Conversation"] textarea').fill(text);
     await page.keyboard.press('Enter');
   };
-  await prompt('#read:notes/summary.md');
-  await open('notes/summary.md');
+  writeFileSync(path, '# Plan\n\nStill to be written.\n');
+  await prompt('#read');
+  await open('notes/plan.md');
   await press(page, 'Preview');
-  await expect.poll(panel).toContain('SummaryStill to be written.');
-  // It lies on another computer.
+  await expect.poll(panel).toContain('PlanStill to be written.');
+  // As if it lay on another computer.
+  renameSync(path, `${path}.away`);
   await press(page, 'Open');
   await page.waitForSelector('#right-panel [role="tab"]::-p-text(Alerts1 unread)');
+  renameSync(`${path}.away`, path);
   await press(page, 'Edit');
   await page.waitForFunction((at) => document.activeElement === document.querySelector(`${at} textarea`), {}, PANEL);
   await page.keyboard.type('Mine: ');
 
   await prompt('#write');
   await expect.poll(panel).toContain('The file has changed since you began.');
-  expect(await stored()).toContain('All is on time.');
+  expect(stored()).toContain('Call the printer on Friday');
   await select('empty.txt');
   await page.waitForSelector(`${PANEL} textarea`, { hidden: true });
-  await select('summary.md');
-  expect(await edited()).toBe('Mine: # Summary\n\nStill to be written.\n');
+  await select('plan.md');
+  expect(await edited()).toBe('Mine: # Plan\n\nStill to be written.\n');
 
   service.control.fail({ method: 'PUT', path: '/api/viewer/file', status: 507, body: { detail: 'The disk is full' } });
   await press(page, 'Save');
   await expect.poll(panel).toContain('Save failed: The disk is full');
   await press(page, 'Save');
   await page.waitForSelector(`${PANEL} textarea`, { hidden: true });
-  expect(await stored()).toBe('Mine: # Summary\n\nStill to be written.\n');
+  expect(stored()).toBe('Mine: # Plan\n\nStill to be written.\n');
 
   // An empty file is a file too.
   await select('empty.txt');
@@ -253,14 +259,14 @@ test('an edit outlives what the agent writes meanwhile, and a save that fails', 
 test("the project's own files can be looked through, also after a listing has failed", async () => {
   service.control.fail({ path: /^\/api\/workspace\/.*\/files/, status: 503, body: { detail: 'The computer sleeps' } });
   await page.locator('#right-panel [role="tab"]').click();
-  await expect.poll(panel).toBe('studio/srv/partyThe computer sleepsRetryClick a file to view');
+  await expect.poll(panel).toMatch(/party.*The computer sleepsRetryClick a file to view$/);
   await press(page, 'Retry');
   await page.locator(`${PANEL} button::-p-text(notes)`).click();
   await page.waitForSelector(`${PANEL} button::-p-text(plan.md)`);
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Enter');
-  await expect.poll(panel).toContain('Call the printer on Thursday');
-  await request('PUT', '/api/viewer/file?path=notes/plan.md', { content: 'All is done' });
+  await expect.poll(panel).toContain('Still to be written.');
+  writeFileSync(join(folder, 'notes/plan.md'), 'All is done');
   await page.keyboard.press('Enter');
   await expect.poll(panel).toContain('All is done');
   expect(await accessibilityFaults(page, '#right-panel')).toEqual([]);

@@ -14,11 +14,13 @@ export interface Person {
   close(): void;
 }
 
-export async function startPerson(): Promise<Person> {
+/** `answers` holds what they say to each kind of request; to all others they agree. */
+export async function startPerson(answers: Record<string, object> = {}): Promise<Person> {
   const asked: Request[] = [];
   const server = createServer(async (request, response) => {
-    asked.push((await json(request)) as Request);
-    response.end('{}');
+    const question = (await json(request)) as Request;
+    asked.push(question);
+    response.end(JSON.stringify(answers[question.kind] ?? {}));
   }).listen(0, '127.0.0.1');
   await once(server, 'listening');
   return {

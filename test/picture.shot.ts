@@ -14,7 +14,7 @@ test('an agent at work', async () => {
     }
     await signIn(page, service, account.email);
     await press(page, 'New Project');
-    await startSession(page, 'Please get the meeting notes into shape #panel #read #command #edit-approval');
+    await startSession(page, 'Please get the meeting notes into shape #write #panel #read #command #edit-approval');
     await page.locator('::-p-aria([name="Steps"][role="tab"])').click();
     await page.waitForSelector('[data-decision]');
     await page.mouse.move(0, 0);

@@ -18,8 +18,8 @@ const transcript = () => page.$$eval('[data-message-key]', (rows) => rows.map((r
 /** Each line of the turn, and what it shows once it is opened. */
 const cards: [line: string, shows: string][] = [
   ['Run command (npm test)', '48 passed, 0 failed'],
+  ['Write file (notes/plan.md)', 'Wrote 5 lines'],
   ['Read file (notes/plan.md)', 'Show 2 more lines'],
-  ['Write file (notes/summary.md)', 'Wrote 3 lines'],
   ['Edit file (notes/plan.md)', '- Call the printer on Thursday'],
   ['Search (invitation)', 'notes/guests.md:1'],
   ['Search the web (opening hours of the city library)', 'open Tuesday to Saturday'],

@@ -1,8 +1,9 @@
 import { type Body, readBody, refuse, required, textOf } from '../answers';
 import type { App, Service } from '../service';
 import { type Agent, agentsOf } from '../state/agents';
+import { fromFolder } from '../state/folders';
+import { readPersona, writePersona } from '../state/personas';
 import { type Thread, threadsOf } from '../state/threads';
-import { UserFolder } from '../state/user-folder';
 import { turnsOf } from '../turns';
 
 const SLUG = /^[a-z0-9][a-z0-9-]{1,99}$/;
@@ -76,21 +77,19 @@ export function register(app: App, service: Service): void {
     });
   });
 
-  app.get('/api/agents/:slug/docs', (c) => {
-    const { userId, slug, docs } = own(c.var.userId, c.req.param('slug'));
-    const folder = new UserFolder(service, userId);
-    const read = (name: string) => folder.persona(slug, name) ?? docs[name] ?? '';
-    return c.json({ soul_md: read('SOUL.md'), identity_md: read('IDENTITY.md') });
+  app.get('/api/agents/:slug/docs', async (c) => {
+    const agent = own(c.var.userId, c.req.param('slug'));
+    const [soul, identity] = await fromFolder(
+      Promise.all(PERSONA_FILES.map((name) => readPersona(service, agent, name))),
+    );
+    return c.json({ soul_md: soul, identity_md: identity });
   });
 
   app.put('/api/agents/:slug/docs/:name', async (c) => {
     const agent = own(c.var.userId, c.req.param('slug'));
     const name = c.req.param('name');
     if (!PERSONA_FILES.includes(name)) refuse(404, 'There is no such document.');
-    const content = textOf((await readBody(c)).content);
-    agent.docs[name] = content;
-    agents.save(agent);
-    new UserFolder(service, agent.userId).writePersona(agent.slug, name, content);
+    await fromFolder(writePersona(service, agent, name, textOf((await readBody(c)).content).trim()));
     return c.json({ saved: true });
   });
 

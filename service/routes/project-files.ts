@@ -1,10 +1,10 @@
 /** Reading and writing files of a project from the application's viewer. */
-import { readFileSync, statSync } from 'node:fs';
 import { extname } from 'node:path';
+import type { Context } from 'hono';
 import { readBody, refuse } from '../answers';
-import type { App, Service } from '../service';
-import { projectFilesOf } from '../state/project-files';
-import { UserFolder } from '../state/user-folder';
+import type { App, Env, Service } from '../service';
+import { type Folder, foldersOf, fromFolder } from '../state/folders';
+import { threadsOf } from '../state/threads';
 import { workspacesOf } from '../state/workspaces';
 
 const TYPES: Record<string, string> = {
@@ -30,45 +30,46 @@ const TYPES: Record<string, string> = {
 const isText = (bytes: Buffer): boolean => !bytes.includes(0) && Buffer.from(bytes.toString('utf8')).equals(bytes);
 
 export function register(app: App, service: Service): void {
-  const files = projectFilesOf(service);
+  const open = (userId: string, workspaceId: string): Promise<Folder> =>
+    workspacesOf(service).belongs(userId, workspaceId)
+      ? foldersOf(service).open(userId, workspaceId)
+      : refuse(404, 'Workspace not found');
 
-  app.get('/api/viewer/file', (c) => {
+  /** Without a project of its own the file belongs to that of the conversation. */
+  const openForViewer = (c: Context<Env>): Promise<Folder> => {
+    const { workspace, thread_id = '' } = c.req.query();
+    const thread = threadsOf(service).get(thread_id);
+    const current = thread?.userId === c.var.userId ? thread.workspaceId : undefined;
+    return open(c.var.userId, workspace || current || refuse(404, 'File not found'));
+  };
+
+  app.get('/api/viewer/file', async (c) => {
     const path = c.req.query('path') ?? '';
-    const place = new UserFolder(service, c.var.userId).find(path);
-    const written = files.read(c.var.userId, path);
-    const bytes =
-      place && statSync(place).isFile() ? readFileSync(place) : written === undefined ? null : Buffer.from(written);
-    if (!bytes) refuse(404, 'File not found');
+    const { bytes, place } = await fromFolder(openForViewer(c).then((folder) => folder.read(path)));
     const encoding = isText(bytes) ? 'utf8' : 'base64';
     return c.json({
       content: bytes.toString(encoding),
       encoding,
       mimeType: TYPES[extname(path).toLowerCase()] ?? (encoding === 'utf8' ? 'text/plain' : 'application/octet-stream'),
-      absolutePath: place ?? `/project/${path}`,
+      absolutePath: place,
     });
   });
 
   app.put('/api/viewer/file', async (c) => {
-    const path = c.req.query('path') ?? '';
     const { content } = await readBody(c);
     if (typeof content !== 'string') refuse(422, 'The content is missing.');
-    if (files.read(c.var.userId, path) !== undefined) files.write(c.var.userId, path, content);
-    else if (!new UserFolder(service, c.var.userId).write(path, content)) refuse(404, 'File not found');
+    await fromFolder(openForViewer(c).then((folder) => folder.write(c.req.query('path') ?? '', content)));
     return c.json({ saved: true });
   });
 
-  const own = (userId: string, workspaceId: string): void => {
-    if (!workspacesOf(service).belongs(userId, workspaceId)) refuse(404, 'Workspace not found');
-  };
-
-  app.get('/api/workspace/:id/files', (c) => {
-    own(c.var.userId, c.req.param('id'));
-    return c.json({ files: files.list(c.req.query('path') ?? '') });
+  app.get('/api/workspace/:id/files', async (c) => {
+    const folder = open(c.var.userId, c.req.param('id'));
+    return c.json({ files: await fromFolder(folder.then(({ list }) => list(c.req.query('path') || '.'))) });
   });
 
-  app.get('/api/workspace/:id/settings/file', (c) => {
-    own(c.var.userId, c.req.param('id'));
-    const content = files.read(c.var.userId, c.req.query('path') ?? '') ?? refuse(404, 'File not found');
-    return c.json({ content });
+  app.get('/api/workspace/:id/settings/file', async (c) => {
+    const folder = open(c.var.userId, c.req.param('id'));
+    const { bytes } = await fromFolder(folder.then(({ read }) => read(c.req.query('path') ?? '')));
+    return c.json({ content: bytes.toString('utf8') });
   });
 }

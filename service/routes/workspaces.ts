@@ -1,11 +1,14 @@
+import type { Context } from 'hono';
 import { bearerToken, readBody, refuse, required, textOf } from '../answers';
-import type { App, Service } from '../service';
+import type { App, Env, Service } from '../service';
+import { foldersOf } from '../state/folders';
 import { workspacesOf } from '../state/workspaces';
 
 const LONGEST_WAIT_SECONDS = 60;
 
 export function register(app: App, service: Service): void {
   const workspaces = workspacesOf(service);
+  const folders = foldersOf(service);
 
   const own = (userId: string, workspaceId: string): string =>
     workspaces.belongs(userId, workspaceId) ? workspaceId : refuse(404, 'Workspace not found');
@@ -32,26 +35,44 @@ export function register(app: App, service: Service): void {
   });
 
   app.post('/api/workspace/spawn-token', async (c) => {
-    const workspaceId = own(c.var.userId, required(await readBody(c), 'workspace_id'));
-    return c.json({ token: workspaces.spawnToken(c.var.userId, workspaceId) });
+    const body = await readBody(c);
+    const workspaceId = own(c.var.userId, required(body, 'workspace_id'));
+    return c.json({ token: workspaces.spawnToken(c.var.userId, workspaceId, required(body, 'client_id')) });
   });
 
-  for (const outcome of ['started', 'failed']) {
-    app.post(`/api/workspace/spawn-${outcome}`, async (c) => {
-      own(c.var.userId, required(await readBody(c), 'workspace_id'));
-      return c.json({ noted: true });
-    });
-  }
+  app.post('/api/workspace/spawn-started', async (c) => {
+    own(c.var.userId, required(await readBody(c), 'workspace_id'));
+    return c.json({ noted: true });
+  });
+
+  app.post('/api/workspace/spawn-failed', async (c) => {
+    const body = await readBody(c);
+    folders.refused(own(c.var.userId, required(body, 'workspace_id')), textOf(body.error));
+    return c.json({ noted: true });
+  });
+
+  const ownerOf = (c: Context<Env>) =>
+    workspaces.ownerOfToken(bearerToken(c)) ?? refuse(401, 'This spawn token is not known.');
 
   /** The program that serves a workspace keeps this stream open; while it does, the workspace is online. */
   app.get('/workspace/connect', (c) => {
-    const owner = workspaces.ownerOfToken(bearerToken(c)) ?? refuse(401, 'This spawn token is not known.');
-    const { userId, workspaceId } = owner;
-    workspaces.remember(userId, workspaceId, { path: textOf(c.req.query('path')) });
-    workspaces.setOnline(userId, workspaceId, true);
-    return service.streams.answer(c, { kind: 'workspace', id: workspaceId, userId }, undefined, () => {
-      if (!service.streams.to('workspace', workspaceId).length) workspaces.setOnline(userId, workspaceId, false);
+    const { userId, workspaceId } = ownerOf(c);
+    const { path, machine } = c.req.query();
+    workspaces.remember(userId, workspaceId, { path, machine });
+    const answer = service.streams.answer(c, { kind: 'workspace', id: workspaceId, userId }, undefined, () => {
+      if (service.streams.to('workspace', workspaceId).length) return;
+      workspaces.setOnline(userId, workspaceId, false);
+      folders.disconnected(workspaceId);
     });
+    workspaces.setOnline(userId, workspaceId, true);
+    return answer;
+  });
+
+  app.post('/workspace/answer', async (c) => {
+    const { workspaceId } = ownerOf(c);
+    const body = await readBody(c);
+    folders.answer(workspaceId, required(body, 'id'), body);
+    return c.json({ received: true });
   });
 
   app.get('/api/desktop/control/events/:machineId', (c) =>

@@ -15,7 +15,7 @@ export interface Workspace {
 class Workspaces {
   private readonly workspaces: Table<Workspace>;
   private readonly online = new Set<string>();
-  private readonly spawnTokens = new Map<string, { userId: string; workspaceId: string }>();
+  private readonly spawnTokens = new Map<string, { token: string; userId: string; workspaceId: string }>();
   private readonly waiting = new Set<() => void>();
 
   constructor(service: Service) {
@@ -66,15 +66,15 @@ class Workspaces {
     });
   }
 
-  /** A credential for the program that connects one workspace. */
-  spawnToken(userId: string, workspaceId: string): string {
+  /** A credential for the program that connects one workspace; its next one takes the place of the last. */
+  spawnToken(userId: string, workspaceId: string, clientId: string): string {
     const token = randomBytes(24).toString('base64url');
-    this.spawnTokens.set(token, { userId, workspaceId });
+    this.spawnTokens.set(`${workspaceId} ${clientId}`, { token, userId, workspaceId });
     return token;
   }
 
   ownerOfToken(token: string): { userId: string; workspaceId: string } | undefined {
-    return this.spawnTokens.get(token);
+    return [...this.spawnTokens.values()].find((owner) => owner.token === token);
   }
 }
 

@@ -79,6 +79,9 @@ export async function startClient(serviceUrl: string) {
   auth.onAuthStateChange(bootstrap.handleAuthStateChange);
   auth.setBeforeAuthIdentityChange(bootstrap.disconnectAccount);
   installUserServices(USER_SERVICES);
+  // As if the user's folder were served while the application is closed: these runs have no programs of their own.
+  const { setUserRootRuntimeOwner } = await import('../../desktop/src/main/libs/workspace-spawner');
+  setUserRootRuntimeOwner(async () => true);
 
   return {
     events,

@@ -39,6 +39,7 @@ export const system = {};
 export const clipboard = {};
 export const menus = {};
 export const updates = {};
+export const processes = { commandLineOf: () => '' };
 
 export const secureStorage = {
   isAvailable: async () => true,

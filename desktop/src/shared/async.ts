@@ -46,11 +46,19 @@ export function newestByKey<Key>(): { begin: (key: Key) => () => boolean; forget
   };
 }
 
+export interface KeyedQueue<Key> {
+  <Result>(key: Key, work: () => Promise<Result>): Promise<Result>;
+  /** Whether work of this key runs or waits. */
+  isBusy(key: Key): boolean;
+  /** Done once all that was queued before has ended, well or not. */
+  settled(): Promise<void>;
+}
+
 /** Runs the work of one key in the order it was queued; a failure does not stop what comes after it. */
-export function keyedQueue<Key>(): <Result>(key: Key, work: () => Promise<Result>) => Promise<Result> {
-  const tails = new Map<Key, Promise<unknown>>();
-  return (key, work) => {
-    const result = (tails.get(key) ?? Promise.resolve()).then(work, work);
+export function keyedQueue<Key>(): KeyedQueue<Key> {
+  const tails = new Map<Key, Promise<void>>();
+  const run = <Result>(key: Key, work: () => Promise<Result>): Promise<Result> => {
+    const result = (tails.get(key) ?? Promise.resolve()).then(work);
     const tail = result.then(
       () => undefined,
       () => undefined,
@@ -61,4 +69,8 @@ export function keyedQueue<Key>(): <Result>(key: Key, work: () => Promise<Result
     });
     return result;
   };
+  return Object.assign(run, {
+    isBusy: (key: Key) => tails.has(key),
+    settled: async () => void (await Promise.all(tails.values())),
+  });
 }

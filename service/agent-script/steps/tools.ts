@@ -1,40 +1,63 @@
-import { projectFilesOf } from '../../state/project-files';
-import type { ToolCall, Turn } from '../../turn';
+import type { Folder } from '../../state/folders';
+import { type ToolCall, type Turn, TurnEnded } from '../../turn';
 import type { Step } from '..';
+import { unifiedDiff } from '../unified-diff';
+import { openFolder } from '../working-folder';
 
 type Activity = { kind: string; title: string; summary?: string; output?: Record<string, unknown> };
 
 /** How the tool wishes to be shown, before and after. */
 const activity = (fields: Activity & Record<string, unknown>) => ({ tool_activity: { version: 1, ...fields } });
 
-export const DIFF = [
-  '--- a/notes/plan.md',
-  '+++ b/notes/plan.md',
-  '@@ -1,5 +1,6 @@',
-  ' # Plan',
-  ' ',
-  '-- Call the printer on Friday',
-  '+- Call the printer on Thursday',
-  '+- Ask for a second proof',
-  ' - Send the invitations',
-  ' - Book the room',
-  '',
-].join('\n');
+const PLAN_FILE = 'notes/plan.md';
+const PLAN = '# Plan\n\n- Call the printer on Friday\n- Send the invitations\n- Book the room\n';
+const CHANGE = {
+  old_string: '- Call the printer on Friday',
+  new_string: '- Call the printer on Thursday\n- Ask for a second proof',
+};
+export const DIFF = unifiedDiff(PLAN_FILE, PLAN, PLAN.replace(CHANGE.old_string, CHANGE.new_string));
 
 async function use(
   turn: Turn,
   call: ToolCall & { shown: Activity },
-  output: string,
-  extra: Record<string, unknown> = {},
+  result: string | (() => Promise<Outcome>),
+  given: Record<string, unknown> = {},
 ): Promise<void> {
   const { shown, ...rest } = call;
   const [id = ''] = turn.call({ ...rest, display: { ...rest.display, ...activity(shown) } });
   await turn.pause(700);
+  const { output, ...extra } = typeof result === 'string' ? { output: result, ...given } : await turn.until(result());
   const failed = extra.is_error === true;
   const done = activity({ ...shown, status: failed ? 'failed' : 'completed', is_error: failed });
   // Such a file can be opened from the card.
   const place = 'path' in (call.args ?? {}) && turn.thread.workspaceId ? { workspace: turn.thread.workspaceId } : {};
   turn.result(id, output, { display: done, ...place, ...extra });
+}
+
+const LINES_READ = 200;
+
+/** As much as an agent takes in at once. */
+function startOf(bytes: Buffer): string {
+  if (bytes.includes(0)) return `A binary file of ${bytes.length} bytes`;
+  const lines = bytes.toString('utf8').trimEnd().split('\n');
+  const left = lines.length - LINES_READ;
+  return left > 0 ? [...lines.slice(0, LINES_READ), `(${left} more lines)`].join('\n') : lines.join('\n');
+}
+
+interface Outcome extends Record<string, unknown> {
+  output: string;
+  is_error?: boolean;
+}
+
+/** What really happens in the thread's folder; `played` stands for it where the thread has none. */
+async function inFolder(turn: Turn, played: string, act: (folder: Folder) => Promise<string>): Promise<Outcome> {
+  try {
+    const folder = await openFolder(turn);
+    return { output: folder ? await act(folder) : played };
+  } catch (error) {
+    if (error instanceof TurnEnded) throw error;
+    return { output: (error as Error).message, is_error: true };
+  }
 }
 
 export const steps: Record<string, Step> = {
@@ -61,38 +84,43 @@ export const steps: Record<string, Step> = {
     });
   },
 
-  read: (turn, path = 'notes/plan.md') =>
-    use(
-      turn,
-      { name: 'Read', args: { path }, shown: { kind: 'read_file', title: 'Read file', summary: path } },
-      '# Plan\n\n- Call the printer on Friday\n- Send the invitations\n- Book the room',
+  read: (turn, path = PLAN_FILE) =>
+    use(turn, { name: 'Read', args: { path }, shown: { kind: 'read_file', title: 'Read file', summary: path } }, () =>
+      inFolder(turn, PLAN.trimEnd(), async (folder) => startOf((await folder.read(path)).bytes)),
     ),
 
-  write: (turn) => {
-    const [path, content] = ['notes/summary.md', '# Summary\n\nAll is on time.\n'];
-    projectFilesOf(turn.service).write(turn.thread.userId, path, content);
-    return use(
-      turn,
-      { name: 'Write', args: { path, content }, shown: { kind: 'write_file', title: 'Write file', summary: path } },
-      'Wrote 3 lines to notes/summary.md',
+  write: (turn, path = PLAN_FILE) => {
+    const shown = { kind: 'write_file', title: 'Write file', summary: path };
+    const done = `Wrote 5 lines to ${path}`;
+    return use(turn, { name: 'Write', args: { path, content: PLAN }, shown }, () =>
+      inFolder(turn, done, async (folder) => {
+        await folder.write(path, PLAN, true);
+        return done;
+      }),
     );
   },
 
-  edit: (turn) =>
-    use(
-      turn,
-      {
-        name: 'Edit',
-        args: {
-          path: 'notes/plan.md',
-          old_string: '- Call the printer on Friday',
-          new_string: '- Call the printer on Thursday\n- Ask for a second proof',
-        },
-        shown: { kind: 'edit_file', title: 'Edit file', summary: 'notes/plan.md' },
-      },
-      'Edited notes/plan.md',
-      { result_type: 'file_edit', path: 'notes/plan.md', unified_diff: DIFF },
-    ),
+  edit: (turn, path = PLAN_FILE) => {
+    const shown = { kind: 'edit_file', title: 'Edit file', summary: path };
+    return use(turn, { name: 'Edit', args: { path, ...CHANGE }, shown }, async () => {
+      let diff = DIFF;
+      const outcome = await inFolder(turn, `Edited ${path}`, async (folder) => {
+        const texts = await folder.edit(path, CHANGE.old_string, CHANGE.new_string);
+        diff = unifiedDiff(path, texts.old, texts.new);
+        return `Edited ${path}`;
+      });
+      return outcome.is_error ? outcome : { ...outcome, result_type: 'file_edit', path, unified_diff: diff };
+    });
+  },
+
+  /** Says where it runs, and changes nothing. */
+  where: (turn) => {
+    const command = 'node -p process.cwd()';
+    const args = { command, description: 'See where we are' };
+    return use(turn, { name: 'Bash', args, shown: { kind: 'command', title: 'Run command', summary: command } }, () =>
+      inFolder(turn, '/project', (folder) => folder.run(command)),
+    );
+  },
 
   search: (turn) =>
     use(
@@ -174,7 +202,7 @@ export const steps: Record<string, Step> = {
   },
 
   tools: async (turn) => {
-    for (const name of ['command', 'read', 'write', 'edit', 'search', 'web', 'python', 'message', 'mcp', 'failing']) {
+    for (const name of ['command', 'write', 'read', 'edit', 'search', 'web', 'python', 'message', 'mcp', 'failing']) {
       await steps[name]?.(turn, undefined);
     }
   },

@@ -1,9 +1,8 @@
 import { reportHandled } from '../../shared/report-handled';
 import { inBackground } from '../libs/background';
 import { broadcast } from '../libs/session-hub';
-import { unlessUnavailable } from '../libs/unavailable';
-import { ensureUserRootWorkspaceSpawned } from '../libs/user-root-workspace';
 import {
+  ensureUserRootWorkspaceSpawned,
   getWorkspaceListSnapshot,
   killAllWorkspaces,
   killWorkspace,
@@ -23,11 +22,11 @@ export const workspaceList: ClientEventHandler<'workspace.list'> = () =>
 
 export const workspaceEnsureUserRoot: ClientEventHandler<'workspace.ensure-user-root'> = async () => {
   try {
-    const root = await ensureUserRootWorkspaceSpawned().catch(unlessUnavailable);
-    if (root && root.status !== 'already_online') await waitForWorkspaceOnline(root.workspaceId, USER_ROOT_WAIT_MS);
+    const root = await ensureUserRootWorkspaceSpawned();
+    if (root.status !== 'already_online') await waitForWorkspaceOnline(root.workspaceId, USER_ROOT_WAIT_MS);
     await sendWorkspaceList();
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/client-events/workspaces:1');
+    reportHandled(error);
     const message = `Failed to ensure user-root workspace: ${messageOf(error)}`;
     broadcast({ type: 'runner.error', payload: { message } });
   }

@@ -7,8 +7,3 @@ export class UnavailableFeatureError extends Error {
 export function unavailable(feature: string): never {
   throw new UnavailableFeatureError(`${feature} is not part of this version of Kavu yet.`);
 }
-
-/** For work that starts by itself: nobody asked for the feature, so nobody is told that it is missing. */
-export function unlessUnavailable(error: unknown): void {
-  if (!(error instanceof UnavailableFeatureError)) throw error;
-}

@@ -1,15 +1,16 @@
-/** The workspace that holds a user's own agent folders on this machine. Its runtime is not part of this version. */
+/** The workspace that holds a user's own agent folders on this machine. */
+import { join } from 'node:path';
 import { USER_ROOT_WORKSPACE_SUFFIX } from '../../shared/constants';
-import { errorText } from '../../shared/error-text';
-import { reportHandled } from '../../shared/report-handled';
-import { getUserConfig, updateUserConfig } from './backend-client';
-import { getMachineId } from './system-info';
-import { unavailable } from './unavailable';
+import { getToken, parseTokenPayload } from './auth';
+import { getHomePath, getMachineId } from './system-info';
+import { resolveUsersBase } from './workspace-paths';
 
-export interface UserRootEnsureResult {
+export interface UserRootWorkspaceTarget {
   workspaceId: string;
   path: string;
-  status: 'already_online' | 'already_local' | 'spawned';
+  userId: string;
+  safeUserId: string;
+  machineId: string;
 }
 
 export function buildUserRootWorkspaceId(userId: string, machineId: string): string {
@@ -20,25 +21,18 @@ export function buildUserRootWorkspaceId(userId: string, machineId: string): str
   return `${user}/${machine}/${USER_ROOT_WORKSPACE_SUFFIX}`;
 }
 
-export async function ensureUserRootWorkspaceSpawned(): Promise<UserRootEnsureResult> {
-  return unavailable('Running workspaces on this computer');
+export function getUserRootWorkspacePath(safeUserId: string, homePath = getHomePath()): string {
+  if (!safeUserId.trim()) throw new Error('safeUserId is required');
+  return join(resolveUsersBase(homePath), safeUserId);
 }
 
-let repair: Promise<void> | null = null;
-
-/** Makes this machine the home of the user's own settings when the service knows none. Never fails. */
-export function ensureDefaultUserScopeMachineId(): Promise<void> {
-  repair ??= (async () => {
-    try {
-      const config = await getUserConfig();
-      if (config.default_user_scope_machine_id) return;
-      await updateUserConfig({ default_user_scope_machine_id: getMachineId() });
-    } catch (error) {
-      reportHandled(error, 'desktop/src/main/libs/user-root-workspace:1');
-      console.warn('[user-root] Failed to set the default machine:', errorText(error));
-    }
-  })().finally(() => {
-    repair = null;
-  });
-  return repair;
+/** The signed-in user's own; none without a sign-in. */
+export async function resolveLocalUserRootWorkspaceTarget(): Promise<UserRootWorkspaceTarget | null> {
+  const token = await getToken();
+  // All from one token: the user may change while we ask.
+  const { user_id: userId, safe_user_id: safeUserId } = (token && parseTokenPayload(token)) || {};
+  if (!userId || !safeUserId) return null;
+  const machineId = getMachineId();
+  const workspaceId = buildUserRootWorkspaceId(userId, machineId);
+  return { workspaceId, path: getUserRootWorkspacePath(safeUserId), userId, safeUserId, machineId };
 }

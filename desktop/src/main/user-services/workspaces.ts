@@ -1,9 +1,8 @@
 import { inBackground } from '../libs/background';
-import { unlessUnavailable } from '../libs/unavailable';
-import { ensureUserRootWorkspaceSpawned } from '../libs/user-root-workspace';
 import type { UserService } from '../libs/user-work';
 import {
   cleanupOrphanedProcesses,
+  ensureUserRootWorkspaceSpawned,
   killAllWorkspaces,
   runWorkspaceReconciliationNow,
   setWorkspaceSpawnerShuttingDown,
@@ -19,10 +18,7 @@ export const workspaces: UserService = {
   prepare: cleanupOrphanedProcesses,
   start: (logPrefix) => {
     startWorkspaceReconciliationLoop('desktop-control-start');
-    inBackground(
-      ensureUserRootWorkspaceSpawned().catch(unlessUnavailable),
-      `${logPrefix} User-root remote client auto-start failed:`,
-    );
+    inBackground(ensureUserRootWorkspaceSpawned(), `${logPrefix} User-root remote client auto-start failed:`);
   },
   onAuthChange: (event) => {
     if (event.type !== 'session-updated') return;
@@ -32,6 +28,9 @@ export const workspaces: UserService = {
   reconnect: (reason) => {
     stopWorkspaceReconciliationLoop(reason);
     startWorkspaceReconciliationLoop(reason);
+    // A new token needs no new connection, and the clients hear of a resume below.
+    if (reason === 'network left')
+      inBackground(signalWorkspaceReconnects(), '[network] Failed to nudge remote clients:');
   },
   onResume: () =>
     inBackground(

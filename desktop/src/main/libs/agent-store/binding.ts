@@ -4,6 +4,7 @@ import { reportHandled } from '../../../shared/report-handled';
 import { currentUserId } from '../auth';
 import { getUserConfig } from '../backend-client';
 import { getMachineId, getMachineName } from '../system-info';
+import { repairDefaultUserScopeMachineIdIfMissing } from '../user-config';
 import { buildUserRootWorkspaceId } from '../user-root-workspace';
 import { getAll, readAgent } from './read';
 import { isLocalAgent } from './records';
@@ -76,7 +77,8 @@ export async function resolveConfiguredUserScopeWorkspaceId(): Promise<string> {
   if (!userId) return '';
   let machineId = '';
   try {
-    const configured = (await getUserConfig()).default_user_scope_machine_id;
+    const config = await repairDefaultUserScopeMachineIdIfMissing(await getUserConfig());
+    const configured = config.default_user_scope_machine_id;
     machineId = typeof configured === 'string' ? configured.trim() : '';
   } catch (error) {
     reportHandled(error, 'desktop/src/main/libs/agent-store/binding:3');

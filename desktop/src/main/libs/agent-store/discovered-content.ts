@@ -5,7 +5,6 @@ import {
   AGENT_SCOPES,
   agentReads,
   agentScopeWorkspaceIdOf,
-  ensureUserRootReady,
   extensionRead,
   hooksOf,
   pluginsOf,
@@ -14,6 +13,7 @@ import {
   scopeStatusOf,
   skillsOf,
 } from '../extension-content';
+import { ensureUserRootWorkspaceReady } from '../workspace-spawner';
 import { resolveConfiguredUserScopeWorkspaceId } from './binding';
 
 /** Never fails: what can't be read is empty. */
@@ -51,7 +51,7 @@ export async function resolveAgentScopeWorkspaceIds(slug: string, agent: unknown
   };
   const [userScopeWorkspaceId, agentScopeWorkspaceId] = await Promise.all([
     orEmpty(
-      ensureUserRootReady().then(resolveConfiguredUserScopeWorkspaceId),
+      ensureUserRootWorkspaceReady().then(resolveConfiguredUserScopeWorkspaceId),
       `[agents] Failed to ensure user-root workspace for ${slug}`,
     ),
     orEmpty(agentScopeWorkspaceIdOf(agent), `[agents] Failed to resolve agent-scope workspace for ${slug}`),

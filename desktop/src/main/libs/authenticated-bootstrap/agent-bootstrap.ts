@@ -9,7 +9,7 @@ import {
 import { currentUserId } from '../auth';
 import { fetchDefaultThread } from '../backend-client';
 import { listThread } from '../startup-sync';
-import { ensureDefaultUserScopeMachineId } from '../user-root-workspace';
+import { ensureDefaultUserScopeMachineId } from '../user-config';
 
 /** Makes the user's agents ready on this computer, one kind of work after the other. Never fails. */
 export async function runAuthenticatedDesktopBootstrap(prefix: string): Promise<void> {
@@ -31,7 +31,7 @@ export async function runAuthenticatedDesktopBootstrap(prefix: string): Promise<
       await listThread(thread_id);
     });
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/authenticated-bootstrap/agent-bootstrap:1');
+    reportHandled(error);
     console.error(`${prefix} Failed to ensure agent main threads:`, error);
   }
 }
@@ -40,7 +40,7 @@ async function bindUnboundAgents(prefix: string): Promise<void> {
   try {
     await ensureDefaultAgentMachineBound();
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/authenticated-bootstrap/agent-bootstrap:2');
+    reportHandled(error);
     console.error(`${prefix} Failed to bind unbound agents:`, error);
   }
 }
@@ -59,7 +59,7 @@ async function forAll(
       try {
         await work(agent);
       } catch (error) {
-        reportHandled(error, 'desktop/src/main/libs/authenticated-bootstrap/agent-bootstrap:3');
+        reportHandled(error);
         console.error(`${failureText} ${agent.slug}:`, error);
       }
     }),

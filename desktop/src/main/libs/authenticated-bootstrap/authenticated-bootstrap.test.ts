@@ -42,10 +42,7 @@ vi.mock('../backend-client', () => ({
     return new Response(null, { status: (answers.registrationStatus as number) ?? 200 });
   },
 }));
-vi.mock('../user-root-workspace', () => ({
-  ensureDefaultUserScopeMachineId: note('default machine'),
-  ensureUserRootWorkspaceSpawned: note('user root'),
-}));
+vi.mock('../user-config', () => ({ ensureDefaultUserScopeMachineId: note('default machine') }));
 vi.mock('../secure-storage-welcome', () => ({ markSecureStorageWelcomeSeen: noteNow('welcome seen') }));
 vi.mock('../startup-sync', () => ({ listThread: note('list') }));
 vi.mock('../user-work', () => ({

@@ -12,11 +12,7 @@ vi.mock('../auth', async () => (await import('../test-sign-in')).auth);
 vi.mock('../system-info', () => ({ getMachineId: () => 'here', getMachineName: () => 'desk' }));
 vi.mock('../client-identity', () => ({}));
 vi.mock('../workspace-paths', () => ({ resolveUsersBase: () => world.home }));
-vi.mock('../workspace-spawner', () => ({ waitForWorkspaceOnline: async () => true }));
-vi.mock('../user-root-workspace', async (original) => ({
-  ...(await original<typeof import('../user-root-workspace')>()),
-  ensureUserRootWorkspaceSpawned: async () => ({ workspaceId: `${signIn.user?.userId}/here/user-root` }),
-}));
+vi.mock('../workspace-spawner', () => ({ ensureUserRootWorkspaceReady: async () => undefined }));
 vi.mock('../../../platform', () => ({ app: { isPackaged: false, appFolder: process.cwd() }, system: {} }));
 
 const { getSessionPanelContent, getUserContentTab, getWorkspaceContentTab } = await import('.');

@@ -7,8 +7,9 @@ import { isPlainObject, isText } from '../../../shared/values';
 import { currentUserId } from '../auth';
 import { backendFetch, getUserConfig, pathSegment, type UserConfig } from '../backend-client';
 import { getMachineId } from '../system-info';
-import { buildUserRootWorkspaceId, ensureUserRootWorkspaceSpawned } from '../user-root-workspace';
-import { waitForWorkspaceOnline } from '../workspace-spawner';
+import { repairDefaultUserScopeMachineIdIfMissing } from '../user-config';
+import { buildUserRootWorkspaceId } from '../user-root-workspace';
+import { ensureUserRootWorkspaceReady } from '../workspace-spawner';
 import type { ScopeWorkspaceIds } from './requests';
 
 export interface ConfiguredUserRoot {
@@ -22,7 +23,7 @@ export async function resolveConfiguredUserRootWorkspaceId(): Promise<Configured
   if (!userId) return undefined;
   let config: Partial<UserConfig> = {};
   try {
-    config = await getUserConfig();
+    config = await repairDefaultUserScopeMachineIdIfMissing(await getUserConfig());
   } catch (error) {
     reportHandled(error, 'desktop/src/main/libs/extension-content/scope-workspaces:1');
   }
@@ -44,18 +45,12 @@ export async function resolveUserScopeWorkspaceId(failure: string): Promise<stri
   try {
     const root = await resolveConfiguredUserRootWorkspaceId();
     workspaceId = root?.workspaceId ?? '';
-    if (root?.isLocal) await ensureUserRootReady();
+    if (root?.isLocal) await ensureUserRootWorkspaceReady();
   } catch (error) {
     reportHandled(error, 'desktop/src/main/libs/extension-content/scope-workspaces:2');
     console.error(failure, error);
   }
   return workspaceId;
-}
-
-export async function ensureUserRootReady(): Promise<void> {
-  const { workspaceId } = await ensureUserRootWorkspaceSpawned();
-  if (await waitForWorkspaceOnline(workspaceId)) return;
-  throw new Error(`Timed out waiting for user-root workspace '${workspaceId}' to come online`);
 }
 
 /** The levels that count in a session. Never fails: a level that can't be found out stays empty. */

@@ -2,7 +2,7 @@
 import type { ServiceRecord } from '../../../shared/bridge';
 import type { McpConfigOptions } from '../../../shared/types';
 import { type BackendRequestOptions, backendJson } from '../backend-client';
-import { ensureUserRootWorkspaceSpawned } from '../user-root-workspace';
+import { ensureUserRootWorkspaceSpawned } from '../workspace-spawner';
 
 const ask = (path: string, failure: string, options: BackendRequestOptions = {}): Promise<ServiceRecord> =>
   backendJson(path, { timeoutMs: 30_000, fallback: ({ status }) => `${failure} (${status})`, ...options });

@@ -12,7 +12,7 @@ vi.mock('../../config', async () => (await import('../test-sign-in')).config);
 vi.mock('../auth', async () => (await import('../test-sign-in')).auth);
 vi.mock('../client-identity', () => ({}));
 vi.mock('../system-info', () => ({}));
-vi.mock('../user-root-workspace', () => ({
+vi.mock('../workspace-spawner', () => ({
   ensureUserRootWorkspaceSpawned: async () => ({ workspaceId: 'u/m/root' }),
 }));
 vi.mock('../../../platform', async () => {

@@ -8,9 +8,6 @@ const user = vi.hoisted(() => ({ id: 'user' as string | null }));
 vi.mock('../auth', () => ({ getSafeUserId: async () => user.id }));
 vi.mock('../system-info', () => ({ getMachineId: () => 'here' }));
 vi.mock('../workspace-paths', () => ({ resolveUsersBase: () => '/users' }));
-vi.mock('../user-root-workspace', () => ({
-  ensureUserRootWorkspaceSpawned: vi.fn(),
-}));
 vi.mock('../workspace-spawner', () => ({ spawnWorkspace: vi.fn(async () => undefined) }));
 vi.mock('../session-hub/broadcast', () => ({ broadcast: vi.fn() }));
 vi.mock('../backend-client', () => ({

@@ -8,9 +8,8 @@ import { getSafeUserId } from '../auth';
 import { notifySpawnFailed, notifySpawnStarted } from '../backend-client';
 import { broadcast } from '../session-hub/broadcast';
 import { getMachineId } from '../system-info';
-import { ensureUserRootWorkspaceSpawned } from '../user-root-workspace';
 import { resolveUsersBase } from '../workspace-paths';
-import { spawnWorkspace } from '../workspace-spawner';
+import { ensureUserRootWorkspaceSpawned, spawnWorkspace } from '../workspace-spawner';
 import type { SpawnWorkspaceEvent } from './types';
 
 const wakes = singleFlight<string, void>();
@@ -40,11 +39,9 @@ export async function handleSpawnWorkspaceEvent(
     await notifySpawnStarted(workspaceId, event.request_id?.trim() || undefined);
     await wake(workspaceId, event.path);
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/subscriptions/wake:1');
+    reportHandled(error);
     const message = errorText(error);
-    await notifySpawnFailed(workspaceId, message).catch((failure) =>
-      reportHandled(failure, 'desktop/src/main/libs/subscriptions/wake:2'),
-    );
+    await notifySpawnFailed(workspaceId, message).catch((failure) => reportHandled(failure));
     broadcast({
       type: 'runner.error',
       payload: { sessionId, message: `Failed to connect workspace '${workspaceId}': ${message}` },
@@ -56,7 +53,7 @@ export async function handleSpawnWorkspaceEvent(
 async function wake(workspaceId: string, path: string | undefined): Promise<void> {
   if (!path) {
     if (!isUserRootWorkspaceId(workspaceId)) throw new Error('spawn_workspace event missing path');
-    return ensureWorkspaceWake(workspaceId, ensureUserRootWorkspaceSpawned);
+    return ensureWorkspaceWake(workspaceId, () => ensureUserRootWorkspaceSpawned());
   }
   const folder = isAbsolute(path) ? path : await resolveUserPath(workspaceId, path);
   return ensureWorkspaceWake(workspaceId, () => spawnWorkspace(workspaceId, folder));

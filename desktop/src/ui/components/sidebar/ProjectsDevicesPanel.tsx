@@ -133,9 +133,11 @@ interface WorkspaceRowProps {
 }
 
 function WorkspaceRow({ workspace, isSelected, isArmed, onSelect, onClose }: WorkspaceRowProps) {
-  const { workspaceId, path, status } = workspace;
+  const { workspaceId, path, status, pid } = workspace;
   const label = path ? withoutHome(path) : workspaceId;
   const isOffline = status === 'offline';
+  // Only what runs on this computer can be ended from here.
+  const canClose = pid !== undefined;
   return (
     <li className="group relative py-px">
       <button
@@ -151,7 +153,8 @@ function WorkspaceRow({ workspace, isSelected, isArmed, onSelect, onClose }: Wor
         <span
           className={mergeClassNames(
             'flex w-full items-center gap-2',
-            isOffline ? 'opacity-75' : 'group-focus-within:pr-5 group-hover:pr-5',
+            isOffline && 'opacity-75',
+            canClose && 'group-focus-within:pr-5 group-hover:pr-5',
             isArmed && 'pr-15 group-focus-within:pr-15 group-hover:pr-15',
           )}
         >
@@ -160,11 +163,13 @@ function WorkspaceRow({ workspace, isSelected, isArmed, onSelect, onClose }: Wor
             <PathText path={label} />
           </span>
         </span>
-        <span className="w-full truncate pl-4 text-sm text-ink-500">
-          {lookOf(status).text} • {timeText(workspace)}
+        <span className={mergeClassNames('w-full pl-4 text-sm text-ink-500', !isArmed && 'truncate')}>
+          {isArmed
+            ? 'It returns when an agent needs the folder again.'
+            : `${lookOf(status).text} • ${timeText(workspace)}`}
         </span>
       </button>
-      {!isOffline && (
+      {canClose && (
         <Button
           variant="destructive-ghost"
           size="none"

@@ -1,0 +1,73 @@
+import {
+  chmodSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { Folder } from './folder';
+
+const base = mkdtempSync(join(tmpdir(), 'kavu-folder-'));
+afterAll(() => rmSync(base, { recursive: true }));
+const root = join(base, 'party');
+const at = (...path: string[]) => join(root, ...path);
+const bytes = (text: string) => Buffer.from(text).toString('base64');
+const folder = new Folder(root);
+
+mkdirSync(at('notes'), { recursive: true });
+mkdirSync(join(base, 'party-secret'));
+writeFileSync(join(base, 'secret.txt'), 'secret');
+writeFileSync(at('run.sh'), 'old');
+chmodSync(at('run.sh'), 0o755);
+symlinkSync(join(base, 'secret.txt'), at('out.txt'));
+symlinkSync(join(base, 'party-secret'), at('out'));
+symlinkSync(join(base, 'nowhere.txt'), at('dangling'));
+symlinkSync(at('notes'), at('same'));
+
+test.each([
+  '../secret.txt',
+  join(base, 'secret.txt'),
+  'out.txt',
+  'out/new.txt',
+  'out/a/b.txt',
+  'dangling',
+  '../party-secret/x',
+])('nothing outside is read, written or removed: %s', async (path) => {
+  const acts = [folder.read(path), folder.write(path, bytes('x'), true), folder.edit(path, 'secret', 'x')];
+  for (const outcome of await Promise.allSettled(acts)) expect(outcome.status).toBe('rejected');
+  await folder.remove(path).catch(() => undefined);
+  expect(readFileSync(join(base, 'secret.txt'), 'utf8')).toBe('secret');
+  expect([readdirSync(join(base, 'party-secret')), readdirSync(base)]).toEqual([
+    [],
+    ['party', 'party-secret', 'secret.txt'],
+  ]);
+});
+
+test('files are written whole and keep their rights; links that stay inside work', async () => {
+  await folder.write('run.sh', bytes('new'));
+  expect([readFileSync(at('run.sh'), 'utf8'), statSync(at('run.sh')).mode & 0o777]).toEqual(['new', 0o755]);
+  await folder.write('same/deep/plan.md', bytes('Call Ana\nCall Kim\n'), true);
+  expect(readFileSync(at('notes/deep/plan.md'), 'utf8')).toBe('Call Ana\nCall Kim\n');
+  await folder.edit(at('notes/deep/plan.md'), 'Ana', 'Mia');
+  expect((await folder.read('notes/deep/plan.md')).place).toBe(at('notes/deep/plan.md'));
+  expect(readFileSync(at('notes/deep/plan.md'), 'utf8')).toBe('Call Mia\nCall Kim\n');
+  await expect(folder.edit('notes/deep/plan.md', 'Call', 'x')).rejects.toThrow('more than once');
+  await expect(folder.write('notes', bytes('x'))).rejects.toThrow('"notes" is a folder');
+  await expect(folder.run('rm -r .')).rejects.toThrow('does not run');
+  const listed = await folder.list('.');
+  expect(listed.map(({ name, type }) => `${name} ${type}`).sort()).toEqual([
+    'dangling file',
+    'notes directory',
+    'out directory',
+    'out.txt file',
+    'run.sh file',
+    'same directory',
+  ]);
+});
