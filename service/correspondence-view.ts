@@ -1,5 +1,5 @@
 /** How a conversation and its messages look to one of the users in it. */
-import type { A2AConversation, A2AMessage, A2AParticipant } from '../desktop/src/shared/a2a-records';
+import type { A2AConversation, A2AMessage } from '../desktop/src/shared/a2a-records';
 import type { Service } from './service';
 import { accountsOf } from './state/accounts';
 import { type Agent, agentsOf } from './state/agents';
@@ -45,27 +45,29 @@ export function sidesFor(userId: string, { caller, delegate }: Correspondence): 
 
 export function conversationFor(service: Service, userId: string, entry: Correspondence): A2AConversation {
   const { mine, other } = sidesFor(userId, entry);
-  const local = describeParty(service, mine);
-  const peer = describeParty(service, other);
+  const callerNamed = describeParty(service, entry.caller);
+  const delegateNamed = describeParty(service, entry.delegate);
+  const [local, peer] = mine === entry.caller ? [callerNamed, delegateNamed] : [delegateNamed, callerNamed];
   const own = entry.own[userId] ?? {};
   const letters = correspondenceOf(service).seenBy(userId, entry.id);
   const last = letters.at(-1);
   const isSelf = other.userId === userId && !other.agentId;
-  const isWaiting = (letter: Letter) => letter.review === 'pending' && letter.from.userId !== userId;
+  const waiting = correspondenceOf(service).waitingFor(userId, entry.id);
   const unread = (letter: Letter) => letter.from.userId !== userId && letter.createdAt > (own.readAt ?? '');
-  const participant = (party: Party, role: A2AParticipant['role']): A2AParticipant => {
-    const { address, ownerName } = describeParty(service, party);
-    const channel = party.outsider ? { channel: party.outsider.channel } : {};
-    return { identity: address, role, sender_name: ownerName, ...channel };
-  };
-  const caller = participant(entry.caller, 'caller');
-  const delegate = participant(entry.delegate, 'delegate');
+  const channel = entry.caller.outsider ? { channel: entry.caller.outsider.channel } : {};
+  const caller = {
+    identity: callerNamed.address,
+    role: 'caller',
+    sender_name: callerNamed.ownerName,
+    ...channel,
+  } as const;
+  const delegate = { identity: delegateNamed.address, role: 'delegate', sender_name: delegateNamed.ownerName } as const;
   return {
     id: entry.id,
     thread_id: own.threadId ?? null,
     agent_name: local.agent ? local.name : null,
     agent_slug: local.agent?.slug ?? null,
-    status: letters.some(isWaiting) ? 'pending' : 'open',
+    status: waiting.length ? 'pending' : 'open',
     agent_processing_enabled: own.isAgentOff !== true,
     source: other.outsider ? 'channel' : entry.caller.agentId ? 'a2a' : 'a2a_user',
     self_linked: isSelf,
@@ -97,9 +99,9 @@ export function conversationFor(service: Service, userId: string, entry: Corresp
     last_message: last?.content ?? null,
     last_message_from: last ? describeParty(service, last.from).address : null,
     last_message_authored_by: last ? (last.from.agentId ? 'ai' : 'owner') : null,
-    pending_review_count: letters.filter(isWaiting).length,
+    pending_review_count: waiting.length,
     last_read_message_at: own.readAt ?? null,
-    unread_count: letters.filter((letter) => unread(letter) && !isWaiting(letter)).length,
+    unread_count: letters.filter((letter) => unread(letter) && !waiting.includes(letter)).length,
     commerce: null,
   };
 }

@@ -36,8 +36,9 @@ export function register(app: App, service: Service): void {
   });
 
   app.get('/api/a2a/pending-count', (c) => {
-    const conversations = wire(c.var.userId, correspondence.of(c.var.userId));
-    return c.json({ count: conversations.filter(({ pending_review_count }) => pending_review_count).length });
+    const { userId } = c.var;
+    const waiting = correspondence.of(userId).filter(({ id }) => correspondence.waitingFor(userId, id).length);
+    return c.json({ count: waiting.length });
   });
 
   app.get('/api/a2a/conversations/:id/messages', (c) => {
@@ -93,9 +94,7 @@ export function register(app: App, service: Service): void {
   /** Settles a message that waits for the user; the newest one where none is named. */
   function settle(c: Context<Env>, body: Body, decision: ReviewState): { entry: Correspondence; letter: Letter } {
     const entry = own(c);
-    const open = correspondence
-      .seenBy(c.var.userId, entry.id)
-      .filter(({ review, from }) => review === 'pending' && from.userId !== c.var.userId);
+    const open = correspondence.waitingFor(c.var.userId, entry.id);
     const id = textOf(body.message_id);
     const letter = id ? open.find((waiting) => waiting.id === id) : open.at(-1);
     if (!letter) refuse(409, 'This request is no longer open.');
@@ -185,11 +184,8 @@ export function register(app: App, service: Service): void {
     const isFirst = correspondence.lettersOf(entry.id).length === 0;
     const review = isFirst && mustAsk(userId, delegate) ? { review: 'pending' as const } : {};
     correspondence.send(entry, { from: { userId }, content, files, ...review });
-    return c.json({
-      context_id: entry.id,
-      thread_id: entry.own[userId]?.threadId ?? null,
-      agent_slug: helper?.slug ?? null,
-    });
+    const { thread_id, agent_slug } = conversationFor(service, userId, entry);
+    return c.json({ context_id: entry.id, thread_id, agent_slug });
   });
 
   /** An agent answers strangers only once its owner has agreed, unless its settings let them in. */

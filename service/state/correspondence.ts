@@ -121,6 +121,11 @@ class Correspondences {
     return this.lettersOf(id).filter(({ onlyFor }) => onlyFor === undefined || onlyFor === userId);
   }
 
+  /** What the user has to decide on. */
+  waitingFor(userId: string, id: string): Letter[] {
+    return this.lettersOf(id).filter(({ review, from }) => review === 'pending' && from.userId !== userId);
+  }
+
   /** `isQuiet` leaves out who would answer. */
   send(correspondence: Correspondence, fields: NewLetter, isQuiet = false): Letter {
     const letters = this.lettersOf(correspondence.id);

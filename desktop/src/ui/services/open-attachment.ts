@@ -17,11 +17,14 @@ const DOWNLOADED = [UPLOADS, '/api/a2a/attachments/', '/api/channels/media/'];
 /** Resolves once the system was asked to open the file. */
 export async function openAttachment({ uri, title }: AttachmentResource): Promise<void> {
   const bridge = desktopBridge();
-  if (bridge && DOWNLOADED.some((path) => uri.startsWith(path))) {
+  if (!bridge) return fileService.openExternal(await resolveAttachmentUrl(uri));
+  if (DOWNLOADED.some((path) => uri.startsWith(path))) {
     await bridge.downloadAndOpenAttachment({ uri, filename: title });
     return;
   }
-  await fileService.openExternal(await resolveAttachmentUrl(uri));
+  // It came with somebody's message: anything but a web page could be a program of this computer.
+  if (!/^https?:\/\//i.test(uri)) throw new Error('Unsupported attachment URI');
+  await bridge.openExternal(uri);
 }
 
 export async function resolveAttachmentUrl(uri: string): Promise<string> {
