@@ -24,6 +24,8 @@ interface DialogProps {
   hideTitle?: boolean;
   /** Accessible name of the close control. */
   closeLabel?: string;
+  /** What was begun here must end here: until then the dialog stays. */
+  isBusy?: boolean;
   className?: string;
 }
 
@@ -35,7 +37,7 @@ export function Dialog(props: DialogProps) {
     if (open) opener.current = document.activeElement;
   }, [open]);
   return (
-    <Parts.Root open={open} onOpenChange={(next) => !next && onClose()}>
+    <Parts.Root open={open} onOpenChange={(next) => !next && !props.isBusy && onClose()}>
       <Parts.Portal>
         <Parts.Overlay className="fixed inset-0 z-50 grid animate-appear place-items-center overflow-y-auto bg-scrim p-3 sm:p-6">
           <Parts.Content
@@ -69,6 +71,7 @@ export function Dialog(props: DialogProps) {
                 variant="ghost-icon"
                 size="icon"
                 aria-label={props.closeLabel ?? 'Close'}
+                disabled={props.isBusy}
                 className="absolute top-4 right-4"
               >
                 <X size={16} aria-hidden="true" />

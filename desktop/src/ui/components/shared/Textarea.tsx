@@ -1,4 +1,5 @@
 import type { ComponentProps } from 'react';
+import { useFieldLinks } from './Field';
 import { fieldLook } from './Input';
 import { mergeClassNames } from './mergeClassNames';
 
@@ -7,6 +8,7 @@ export function Textarea({ className, ...rest }: ComponentProps<'textarea'>) {
   return (
     <textarea
       className={mergeClassNames(fieldLook, 'field-sizing-content resize-none leading-5', className)}
+      {...useFieldLinks()}
       {...rest}
     />
   );

@@ -16,6 +16,7 @@ import { SettingsSubsectionTitle } from '../../components/shared/SettingsSubsect
 import { Spinner, SpinnerLine } from '../../components/shared/Spinner';
 import { Textarea } from '../../components/shared/Textarea';
 import { Tooltip } from '../../components/shared/Tooltip';
+import { FormParts } from '../FormParts';
 
 const variants: NonNullable<ButtonProps['variant']>[] = [
   'default',
@@ -37,13 +38,15 @@ const tokens = 'ground panel raised surface-secondary surface-tertiary line acce
 
 export default function Primitives() {
   return (
-    <div className="grid min-h-full grid-cols-2">
+    <main className="grid min-h-full grid-cols-2">
+      <h1 className="sr-only">Basic controls</h1>
       {(['light', 'dark'] as const).map((scheme) => (
         <div key={scheme} style={{ colorScheme: scheme }} className="flex flex-col gap-8 bg-ground p-8 pt-12 text-ink">
+          <h2 className="text-lg font-semibold text-ink-900">{scheme === 'light' ? 'Light' : 'Dark'}</h2>
           <Gallery />
         </div>
       ))}
-    </div>
+    </main>
   );
 }
 
@@ -122,6 +125,11 @@ function Gallery() {
             aria-label="Note"
             defaultValue="A longer note that grows as you type."
           />
+        </div>
+      </Row>
+      <Row title="Forms and lists">
+        <div className="w-full max-w-120">
+          <FormParts />
         </div>
       </Row>
       <Row title="Floating">
