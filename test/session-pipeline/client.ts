@@ -6,6 +6,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, vi } from 'vitest';
+import type { SessionStore } from '../../desktop/src/main/libs/session-store';
 import type { ClientEvent, ServerEvent } from '../../desktop/src/shared/types';
 import { startService } from '../../service';
 import type { AccountTokens } from '../../service/control';
@@ -52,13 +53,17 @@ export async function startClient(serviceUrl: string) {
   const { installUserServices, startUserWork, stopUserWork } = await import('../../desktop/src/main/libs/user-work');
   const { USER_SERVICES } = await import('../../desktop/src/main/user-services');
   const subscriptions = await import('../../desktop/src/main/libs/subscriptions');
-  const { getSessionStore } = await import('../../desktop/src/main/libs/session-hub');
+  const { getSessionStore, maybeBroadcastPendingInterrupts } = await import('../../desktop/src/main/libs/session-hub');
   const { handleApiFetch } = await import('../../desktop/src/main/libs/api-fetch-handler');
-  const { isSending } = await import('../../desktop/src/main/libs/session-runtime');
+  const { currentSessionStore, isSending } = await import('../../desktop/src/main/libs/session-runtime');
 
   const page = (): PageState => useAppStore.getState();
   const session = (id: string) => page().sessions[id];
-  /** Resolves with the first true value, looked for after each server event. */
+  // What streams in is shown with the next frame.
+  useAppStore.subscribe(() => {
+    for (const check of [...waiting]) check();
+  });
+  /** Resolves with the first true value, looked for after each server event and each change of the page. */
   const until = <Value>(look: () => Value): Promise<NonNullable<Value>> =>
     new Promise((resolve) => {
       const check = () => {
@@ -70,6 +75,13 @@ export async function startClient(serviceUrl: string) {
       waiting.add(check);
       check();
     });
+  /** The store that is open, or was last. */
+  let store: SessionStore | null = null;
+  const held = (): SessionStore => {
+    store = currentSessionStore() ?? store;
+    if (!store) throw new Error('Nobody has signed in');
+    return store;
+  };
   const send = (event: ClientEvent) => handleClientEvent(event);
   (globalThis as { desktopBridge?: unknown }).desktopBridge = {
     sendClientEvent: send,
@@ -96,6 +108,7 @@ export async function startClient(serviceUrl: string) {
       startUserWork('[auth:test]');
     },
     async signOut() {
+      held();
       stopUserWork('logout');
       await auth.clearSession();
     },
@@ -109,7 +122,7 @@ export async function startClient(serviceUrl: string) {
       await send({ type: 'session.list' });
       await send({ type: 'ui.ready' });
       setWindowReady();
-      await subscriptions.maybeBroadcastPendingInterrupts();
+      await maybeBroadcastPendingInterrupts();
     },
     /** As the page does when a session becomes the active one. */
     async open(sessionId: string) {
@@ -129,11 +142,10 @@ export async function startClient(serviceUrl: string) {
     continue: (sessionId: string, prompt: string) =>
       send({ type: 'session.continue', payload: { sessionId, prompt, queueItemId: crypto.randomUUID() } }),
     isFollowed: subscriptions.hasActiveSubscription,
-    isSending,
+    isSending: (sessionId: string) => isSending(held(), sessionId),
     idle: (sessionId: string) => until(() => session(sessionId)?.status === 'idle'),
     async lookForStaleSessions() {
-      const callbacks = subscriptions.buildExecutingSessionCallbacks('test');
-      await subscriptions.reconcileStaleRunningSessions(await getSessionStore(), callbacks, { staleAfterMs: 0 });
+      await subscriptions.reconcileStaleRunningSessions(await getSessionStore(), { staleAfterMs: 0 });
     },
     /** Ends the run as a crash would: connections go, nothing is written. */
     quit: () => stopUserWork('app-quit'),

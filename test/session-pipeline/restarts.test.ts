@@ -151,7 +151,8 @@ test('what happened elsewhere while the application was closed', async () => {
 test('a session that is shown as running after its end was missed', async () => {
   await startSignedIn();
   const id = await startFinished();
-  (await client.getSessionStore()).updateSession(id, { status: 'running' });
+  const { storedWork } = await import('../../desktop/src/main/libs/session-store');
+  (await client.getSessionStore()).setWork(id, storedWork('running'));
   const seen = client.events.length;
   await client.lookForStaleSessions();
   const status = client.events.slice(seen).find((event) => event.type === 'session.status');
@@ -225,6 +226,7 @@ test('a sign-in that expires while prompts are on their way: each is sent or in 
     await client.send({ type: 'session.continue', payload: { sessionId: id, prompt: content, queueItemId } });
   }
   await service.control.waitForEvent(id, ({ data }) => data.content === 'Taken');
+  expect(client.isSending(id)).toBe(true);
   service.control.revokeTokens(userId);
   await client.refreshToken();
   client.page().stopListening();

@@ -284,7 +284,8 @@ test('a stop that the service refuses leaves the session running', async () => {
 test('a turn that begins before the answer to a stop has come is shown at work, and followed without a pause', async () => {
   const { setTimeout: later } = globalThis;
   const timers = vi.spyOn(globalThis, 'setTimeout');
-  timers.mockImplementation(((run: () => void, ms?: number) => later(run, ms === 5000 ? 100 : ms)) as typeof later);
+  const sooner = (run: () => void, ms?: number, ...args: []) => later(run, ms === 5000 ? 100 : ms, ...args);
+  timers.mockImplementation(sooner as typeof later);
   const id = await client.start('#wait');
   await service.control.streamOpened(id);
   service.control.fail({ path: '/api/chat/stop', answerDelayMs: 300 });

@@ -5,7 +5,7 @@ import { reportHandled } from '../shared/report-handled';
 import type { ClientEvent } from '../shared/types';
 import { handleClientEvent } from './ipc-handlers';
 import { maybeProcessPendingDeepLink } from './libs/kavu-links';
-import { maybeBroadcastPendingInterrupts } from './libs/subscriptions';
+import { maybeBroadcastPendingInterrupts } from './libs/session-hub';
 import { setWindowReady } from './main-window';
 import { validateEventFrame } from './util';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { failureText, messageOf, readableError } from './failure-text';
+import { messageOf, readableError } from './failure-text';
 
 const UNREACHABLE = expect.stringMatching(/^We couldn't connect to Kavu\./);
 
@@ -12,7 +12,6 @@ test('the user reads what has happened, not what the platform calls it', async (
   expect(messageOf(page)).toMatch(/^Something other than Kavu has answered\./);
   expect(messageOf(late)).toEqual(UNREACHABLE);
   expect(messageOf(new TypeError('terminated'))).toEqual(UNREACHABLE);
-  expect(failureText('TypeError: fetch failed')).toEqual(UNREACHABLE);
   expect(readableError(new TypeError('fetch failed'))).toMatchObject({ message: UNREACHABLE });
   expect(messageOf(new Error('The disk is full'))).toBe('The disk is full');
   expect(messageOf(undefined, 'Failed to load')).toBe('Failed to load');

@@ -19,10 +19,6 @@ function plainWords(error: unknown): string | undefined {
 export const messageOf = (error: unknown, fallback = ''): string =>
   plainWords(error) ?? ((error instanceof Error ? error.message : String(error ?? '')) || fallback);
 
-/** The same for a failure that was written down with its kind, as a failed turn's is. */
-export const failureText = (text: string): string =>
-  NO_ANSWER.some((words) => text.endsWith(`: ${words}`)) ? UNREACHABLE : text;
-
 /** The failure as the page may show it. */
 export function readableError(error: unknown): unknown {
   const text = plainWords(error);

@@ -3,7 +3,7 @@ import { broadcast } from '../libs/session-hub';
 import { forgetDelivered, isCurrentStore } from '../libs/session-runtime';
 import type { SessionStore } from '../libs/session-store';
 
-export { failureText, messageOf } from '../failure-text';
+export { messageOf } from '../failure-text';
 
 export type ClientEventHandler<Type extends ClientEventType> = (
   store: SessionStore,
@@ -16,9 +16,7 @@ export function emit(store: SessionStore, event: ServerEvent): void {
     console.log('[ipc-handlers] Session store not initialized');
     return;
   }
-  if (event.type === 'session.status') {
-    store.updateSession(event.payload.sessionId, { status: event.payload.status });
-  } else if (event.type === 'session.clear_messages') {
+  if (event.type === 'session.clear_messages') {
     store.clearMessages(event.payload.sessionId);
     forgetDelivered(event.payload.sessionId);
   }

@@ -27,7 +27,7 @@ export const permissionMode: ClientEventHandler<'permission.mode'> = async (stor
     store.updateSession(sessionId, { permissionMode });
     emit(store, { type: 'permission.mode', payload: { sessionId, permissionMode } });
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/client-events/permission-mode:1');
+    reportHandled(error);
     if (error instanceof UserChangedError) return;
     emit(store, { type: 'permission.mode.failed', payload: { sessionId } });
     const message = messageOf(error, 'Failed to update permission mode.');

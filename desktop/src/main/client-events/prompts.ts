@@ -6,20 +6,21 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { keyedQueue } from '../../shared/async';
 import { reportHandled } from '../../shared/report-handled';
 import { sessionTitle } from '../../shared/session-title';
-import type { ClientEventPayloads, PermissionMode, ServerEvent, ServerEventPayloads } from '../../shared/types';
+import type { ClientEventPayloads, PermissionMode, ServerEventPayloads } from '../../shared/types';
 import { ensureLocalAgentFilesReady } from '../libs/agent-store';
 import { inBackground } from '../libs/background';
 import { type RunnerHandle, runClaude } from '../libs/runner';
 import {
   broadcastConfirmedUserPromptFallback,
   broadcastSessionCreated,
-  broadcastSessionSnapshotIfNeeded,
+  broadcastSessionStatus,
+  report,
 } from '../libs/session-hub';
-import { beginSending, isCurrentStore, isSending, whileCurrent } from '../libs/session-runtime';
-import type { LiveSession, SessionStore } from '../libs/session-store';
+import { isCurrentStore, isSending, whileCurrent } from '../libs/session-runtime';
+import type { LiveSession, SessionStore, WorkFact } from '../libs/session-store';
 import { doubtSession, ensureExecutionSubscriptionFallback, recheckSession } from '../libs/subscriptions';
 import { generateSessionTitle } from '../libs/util';
-import { type ClientEventHandler, emit, failureText, messageOf } from './handler';
+import { type ClientEventHandler, emit, messageOf } from './handler';
 
 const FILES_FAILED = 'Failed to prepare local agent files.';
 
@@ -33,16 +34,11 @@ export const sessionStart: ClientEventHandler<'session.start'> = async (store, p
     await whileCurrent(store, ensureLocalAgentFilesReady(agentSlug));
     const title = await whileCurrent(store, generateSessionTitle(prompt));
     const session = store.createSession({ title, agentSlug, cwd, workspaceId, allowedTools, prompt, permissionMode });
-    store.updateSession(session.id, { status: 'running', lastPrompt: prompt });
     const send = preparePrompt(store, session, payload, permissionMode);
     broadcastSessionCreated(session.id, queueItemId);
-    emit(store, {
-      type: 'session.status',
-      payload: { sessionId: session.id, status: 'running', title, cwd, workspaceId, agentSlug },
-    });
     send();
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/client-events/prompts:1');
+    reportHandled(error);
     refuse(messageOf(error, FILES_FAILED));
   }
 };
@@ -61,13 +57,13 @@ export const sessionContinue: ClientEventHandler<'session.continue'> = async (st
     const title = sessionTitle(prompt) || session.title;
     // What cannot be written down must fail before the session counts as at work.
     store.updateSession(sessionId, { lastPrompt: prompt, title }, { mustBeKept: true });
+    const wasAtWork = session.status === 'running';
     const send = preparePrompt(store, session, payload);
-    store.updateSession(sessionId, { status: 'running' });
-    const { cwd, agentSlug } = session;
-    emit(store, { type: 'session.status', payload: { sessionId, status: 'running', title, cwd, agentSlug } });
+    // The session is named after it also where it waits.
+    if (wasAtWork) broadcastSessionStatus(sessionId);
     send();
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/client-events/prompts:2');
+    reportHandled(error);
     refuse({ sessionId, message: messageOf(error, FILES_FAILED) });
   }
 };
@@ -90,8 +86,8 @@ interface PromptUnderWay {
   isGivenUp: boolean;
   /** The service has taken or refused it. */
   isAnswered: boolean;
-  /** The service has answered, or nobody waits for it any more. */
-  finish: () => void;
+  /** The service has answered, or nobody waits for it any more; only the first word counts. */
+  finish: (fact: WorkFact) => void;
   finished: Promise<void>;
 }
 
@@ -121,7 +117,7 @@ export async function giveUpPrompts(sessionId: string): Promise<Prompt[]> {
   ]);
   for (const prompt of prompts) {
     prompt.handle?.cancel();
-    prompt.finish();
+    prompt.finish({ type: 'given up' });
   }
   return mine.filter(({ isAnswered }) => !isAnswered).map(({ payload }) => payload);
 }
@@ -137,10 +133,11 @@ function preparePrompt(
 ): () => void {
   const { id } = session;
   const { prompt, queueItemId, resources, actionId } = payload;
-  const isFirst = !session.claudeSessionId && !isSending(id);
+  const isFirst = !session.claudeSessionId && !isSending(store, id);
   // Behind a running turn the service keeps the prompt waiting and tells when it takes it into the conversation.
   const waits = !isFirst && session.status === 'running';
-  const endSending = beginSending(id);
+  const sentAt = store.nextMoment();
+  report(store, id, { type: 'sent' });
   let settle: () => void = () => undefined;
   const finished = new Promise<void>((resolve) => {
     settle = resolve;
@@ -150,32 +147,28 @@ function preparePrompt(
     isGivenUp: false,
     isAnswered: false,
     finished,
-    finish: () => {
-      endSending();
-      underWay.get(id)?.delete(mine);
+    finish: (fact) => {
+      if (!underWay.get(id)?.delete(mine)) return;
       if (underWay.get(id)?.size === 0) underWay.delete(id);
+      report(store, id, fact);
       settle();
     },
   };
   const prompts = underWay.get(id) ?? new Set();
   underWay.set(id, prompts.add(mine));
 
-  const onEvent = (event: ServerEvent) => {
+  const refuse = (error: unknown) => {
     mine.isAnswered = true;
-    mine.finish();
-    if (event.type !== 'session.status') return emit(store, event);
     returnPrompt(store, id, payload);
-    const error = failureText(event.payload.error ?? '');
-    // Where the service has taken none so far, it is at work on nothing.
-    const isAtWork = (waits && session.claudeSessionId) || isSending(id);
-    if (!isAtWork) emit(store, { ...event, payload: { ...event.payload, error } });
+    const message = messageOf(error);
+    mine.finish({ type: 'refused', error: message });
     // This prompt failed, not what the session is at work on.
-    else emit(store, { type: 'runner.error', payload: { sessionId: id, message: error } });
+    if (session.status !== 'error') emit(store, { type: 'runner.error', payload: { sessionId: id, message } });
     inBackground(recheckSession(id), `[ipc-handlers] Failed to look up ${id}:`);
   };
 
   const send = async () => {
-    if (mine.isGivenUp || !isCurrentStore(store)) return mine.finish();
+    if (mine.isGivenUp || !isCurrentStore(store)) return mine.finish({ type: 'given up' });
     mine.handle = runClaude({
       prompt,
       queueItemId,
@@ -184,14 +177,11 @@ function preparePrompt(
       resumeSessionId: session.claudeSessionId,
       permissionMode,
       actionId,
-      onEvent,
-      onSessionUpdate: (updates) => {
-        store.updateSession(id, updates);
-        if (isCurrentStore(store)) broadcastSessionSnapshotIfNeeded(store, id, updates);
-      },
+      onRefused: refuse,
+      onSessionUpdate: (updates) => void store.updateSession(id, updates),
       onAccepted: (threadId) => {
         mine.isAnswered = true;
-        mine.finish();
+        mine.finish({ type: 'taken', sentAt });
         if (!isCurrentStore(store)) return;
         ensureExecutionSubscriptionFallback(store, threadId, { forceFresh: true });
         if (!waits) broadcastConfirmedUserPromptFallback(id, prompt, queueItemId, resources);

@@ -4,10 +4,11 @@ import { type InterruptFeedback, sendInterruptFeedback } from '../libs/backend-c
 import { inBackground } from '../libs/background';
 import { type PendingPermission, recordResolvedPermission } from '../libs/execution-stream';
 import { clearPendingInterrupt } from '../libs/pending-interrupts';
-import { beginSending, UserChangedError, whileCurrent } from '../libs/session-runtime';
+import { report } from '../libs/session-hub';
+import { UserChangedError, whileCurrent } from '../libs/session-runtime';
 import type { LiveSession, SessionStore } from '../libs/session-store';
 import { ensureExecutionSubscriptionFallback, recheckSession } from '../libs/subscriptions';
-import { type ClientEventHandler, emit, failureText } from './handler';
+import { type ClientEventHandler, emit, messageOf } from './handler';
 
 const answering = new Set<string>();
 
@@ -18,39 +19,38 @@ export const permissionResponse: ClientEventHandler<'permission.response'> = asy
   const session = store.getSession(sessionId);
   const request = session?.pendingPermissions.get(toolUseId);
   const key = `${sessionId}:${toolUseId}`;
-  if (!session || !request || answering.has(key)) return;
+  if (!session || answering.has(key)) return;
+  // Settled in the meantime: the page has missed the word of it.
+  if (!request) return emit(store, { type: 'permission.dismissed', payload: { sessionId, toolUseId } });
   answering.add(key);
-  const endSending = beginSending(sessionId);
+  const sentAt = store.nextMoment();
+  report(store, sessionId, { type: 'sent' });
   try {
-    await handleInterruptFeedback(store, session, request, convertPermissionToFeedback(result), endSending);
+    await handleInterruptFeedback(store, session, request, convertPermissionToFeedback(result));
+    report(store, sessionId, { type: 'taken', sentAt });
+    ensureExecutionSubscriptionFallback(store, session.claudeSessionId || sessionId);
     emit(store, { type: 'permission.dismissed', payload: { sessionId, toolUseId } });
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/client-events/questions:1');
-    if (error instanceof UserChangedError) return;
+    reportHandled(error);
+    if (error instanceof UserChangedError) {
+      report(store, sessionId, { type: 'given up' });
+      return;
+    }
     console.error('Failed to send interrupt feedback:', error);
-    endSending();
-    const { title } = session;
-    emit(store, {
-      type: 'session.status',
-      payload: { sessionId, status: 'error', title, error: failureText(String(error)) },
-    });
+    report(store, sessionId, { type: 'refused', error: messageOf(error) });
     inBackground(recheckSession(sessionId), `[ipc-handlers] Failed to look up ${sessionId}:`);
   } finally {
-    endSending();
     answering.delete(key);
   }
 };
 
-/** Hands the answer over and follows what the agent makes of it. */
 async function handleInterruptFeedback(
   store: SessionStore,
   session: LiveSession,
   { toolUseId }: PendingPermission,
   feedback: InterruptFeedback,
-  endSending: () => void,
 ): Promise<void> {
-  const { id, title } = session;
-  emit(store, { type: 'session.status', payload: { sessionId: id, status: 'running', title } });
+  const { id } = session;
   const answer = await whileCurrent(store, sendInterruptFeedback(session.claudeSessionId || id, feedback, toolUseId));
   // Answered for good: neither a replay nor a sync raises it again.
   recordResolvedPermission(session.resolvedPermissionIds, toolUseId);
@@ -58,8 +58,6 @@ async function handleInterruptFeedback(
   clearPendingInterrupt(id, toolUseId);
   const threadId = answer.thread_id || session.claudeSessionId || id;
   if (threadId !== session.claudeSessionId) store.updateSession(id, { claudeSessionId: threadId });
-  endSending();
-  ensureExecutionSubscriptionFallback(store, threadId);
 }
 
 export function convertPermissionToFeedback({ behavior, updatedInput, message }: PermissionResult): InterruptFeedback {

@@ -2,19 +2,15 @@ import { besides } from '../../shared/async';
 import { reportHandled } from '../../shared/report-handled';
 import { backendCall, fetchConversationSummary, stopChatStream, threadSegment } from '../libs/backend-client';
 import { inBackground } from '../libs/background';
-import { clearSessionInterrupts } from '../libs/pending-interrupts';
+import { broadcastSessionStatus, dismissQuestions, report } from '../libs/session-hub';
 import { isSending, UserChangedError, whileCurrent } from '../libs/session-runtime';
 import type { LiveSession, SessionStore } from '../libs/session-store';
-import { removeSession } from '../libs/startup-sync';
 import { expectEnd, recheckSession } from '../libs/subscriptions';
+import { removeSession } from '../libs/thread-sync';
 import { type ClientEventHandler, emit, messageOf } from './handler';
 import { betweenPrompts, giveUpPrompts, returnPrompts } from './prompts';
 
 const threadOf = (session: LiveSession | undefined, sessionId: string): string => session?.claudeSessionId || sessionId;
-
-function emitIdle(store: SessionStore, { id, title, cwd }: LiveSession): void {
-  emit(store, { type: 'session.status', payload: { sessionId: id, status: 'idle', title, cwd } });
-}
 
 const lookUp = (sessionId: string): void =>
   inBackground(recheckSession(sessionId), `[ipc-handlers] Failed to look up ${sessionId}:`);
@@ -29,7 +25,7 @@ export const sessionStop: ClientEventHandler<'session.stop'> = async (store, { s
     returnPrompts(store, sessionId, givenUp);
     await whileCurrent(store, stopChatStream(threadOf(session, sessionId)));
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/client-events/stop:1');
+    reportHandled(error);
     if (error instanceof UserChangedError) return;
     // A thread that the service never took has nothing to stop.
     if (session.claudeSessionId) {
@@ -38,8 +34,9 @@ export const sessionStop: ClientEventHandler<'session.stop'> = async (store, { s
   }
   expectEnd(sessionId);
   // The next turn may have begun before the answer came: only the service knows which of them was stopped.
-  if (session.status === 'running' && session.statusAsOf > asOf) lookUp(sessionId);
-  else emitIdle(store, session);
+  report(store, sessionId, { type: 'ended', turn: 'over', asOf });
+  // The agent may have asked something just then, and nobody waits for the answer any more.
+  lookUp(sessionId);
 };
 
 /** An agent's main thread is emptied and stays; any other one goes. Nothing changes here before it has there. */
@@ -50,13 +47,11 @@ export const sessionDelete: ClientEventHandler<'session.delete'> = async (store,
   try {
     await whileCurrent(store, removal);
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/client-events/stop:2');
+    reportHandled(error);
     if (error instanceof UserChangedError) return;
     console.error('[ipc-handlers] Failed to delete session:', error);
     returnPrompts(store, sessionId, givenUp);
-    const session = store.getSession(sessionId);
-    if (session?.claudeSessionId) lookUp(sessionId);
-    else if (session && givenUp.length > 0 && !isSending(sessionId)) emitIdle(store, session);
+    if (store.getSession(sessionId)?.claudeSessionId) lookUp(sessionId);
     // Told beside the conversation that is open, which may be another one.
     const message = `Failed to delete project: ${messageOf(error)}`;
     emit(store, { type: 'runner.error', payload: { message } });
@@ -75,7 +70,6 @@ async function removeConversation(store: SessionStore, sessionId: string): Promi
   }
   await whileCurrent(store, deleteThread(threadId));
   removeSession(store, sessionId);
-  emit(store, { type: 'session.deleted', payload: { sessionId } });
 }
 
 async function stopBeforehand(threadId: string): Promise<void> {
@@ -83,7 +77,7 @@ async function stopBeforehand(threadId: string): Promise<void> {
     await stopChatStream(threadId);
   } catch (error) {
     // What is deleted or cleared next ends the turn as well.
-    reportHandled(error, 'desktop/src/main/client-events/stop:3');
+    reportHandled(error);
   }
 }
 
@@ -92,23 +86,23 @@ async function titleAfterClearing(threadId: string): Promise<string> {
   try {
     return (await fetchConversationSummary(threadId))?.title || 'Main';
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/client-events/stop:4');
+    reportHandled(error);
     return 'Main';
   }
 }
 
 function clearSession(store: SessionStore, session: LiveSession, title: string): void {
   const { id } = session;
-  clearSessionInterrupts(id);
-  session.pendingPermissions.clear();
+  dismissQuestions(store, id);
   expectEnd(id);
   store.clearConversationState(id);
   store.updateSession(id, { lastEventId: undefined, lastSseEventId: undefined });
   emit(store, { type: 'session.clear_messages', payload: { sessionId: id } });
   // The next prompt waits already: the session is at work on it, and named after it.
-  if (isSending(id)) return;
+  if (isSending(store, id)) return;
   store.updateSession(id, { title, lastPrompt: undefined });
-  emitIdle(store, session);
+  report(store, id, { type: 'ended', turn: 'over' });
+  broadcastSessionStatus(id);
 }
 
 const withStatus =

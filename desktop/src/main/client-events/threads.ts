@@ -28,7 +28,7 @@ export const sessionEnsureDefault: ClientEventHandler<'session.ensure-default'> 
     }
     emit(store, { type: 'session.default-ready', payload: { sessionId, agentSlug, title, cwd, workspaceId } });
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/client-events/threads:1');
+    reportHandled(error);
     if (error instanceof UserChangedError) return;
     const message = `Failed to ensure default thread: ${messageOf(error)}`;
     emit(store, { type: 'runner.error', payload: { message } });
@@ -79,7 +79,7 @@ export const sessionSubscribeThread: ClientEventHandler<'session.subscribe-threa
     await ensureThreadSubscription(store, threadId, agentSlug, { exclusiveA2A: true });
     if (!wasHere) broadcastSessionCreated(threadId);
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/client-events/threads:2');
+    reportHandled(error);
     if (error instanceof UserChangedError) return;
     clearActiveA2AThread(threadId);
     const message = `Failed to subscribe to thread: ${messageOf(error)}`;

@@ -135,7 +135,7 @@ export async function readCommandStream(
   try {
     await readEventStream(response, commandFraming, (name, data) => (data ? onEvent(name, data) : undefined));
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/event-stream:4');
+    reportHandled(error);
     if (!signal.aborted) throw error;
   }
 }
@@ -150,14 +150,14 @@ function deliver(
   try {
     event = JSON.parse(text);
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/event-stream:1');
+    reportHandled(error);
     options.onEventFailure?.(error, text);
     return;
   }
   const { onEventFailure } = options;
   if (!onEventFailure) return onEvent(name, event);
   const failed = (error: unknown): void => {
-    reportHandled(error, 'desktop/src/main/libs/event-stream:2');
+    reportHandled(error);
     onEventFailure(error, text);
   };
   try {
@@ -228,7 +228,7 @@ async function keepOpen(options: StreamLoopOptions, signal: AbortSignal): Promis
       if (!signal.aborted) console.warn(`${tag} stream ended, reconnecting`);
       if (Date.now() - startedAt < retryDelayMs) await wait();
     } catch (error) {
-      reportHandled(error, 'desktop/src/main/libs/event-stream:3');
+      reportHandled(error);
       if (signal.aborted) break;
       const message = errorText(error);
       if (message.includes('Authentication required') || message.includes('No valid auth token')) {

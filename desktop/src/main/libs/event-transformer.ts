@@ -172,7 +172,7 @@ function parseToolArgs(args: unknown): Record<string, unknown> {
   try {
     return JSON.parse(args as string) as Record<string, unknown>;
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/event-transformer:1');
+    reportHandled(error);
     return { raw: args };
   }
 }

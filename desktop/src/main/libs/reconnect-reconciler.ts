@@ -37,7 +37,7 @@ export function createReconnectReconciler({
     try {
       await reconcile();
     } catch (error) {
-      reportHandled(error, 'desktop/src/main/libs/reconnect-reconciler:1');
+      reportHandled(error);
       onError?.(error);
     } finally {
       isRunning = false;

@@ -1,6 +1,6 @@
 /** Sends one prompt to the service. What the turn then produces comes on the thread's event stream. */
 import { reportHandled } from '../../shared/report-handled';
-import type { PermissionMode, PromptResource, ServerEvent } from '../../shared/types';
+import type { PermissionMode, PromptResource } from '../../shared/types';
 import { sendChatMessage, stopChatStream } from './backend-client';
 import type { LiveSession, SessionUpdates } from './session-store';
 import { getHomePath, getMachineId, getMachineName } from './system-info';
@@ -14,8 +14,8 @@ export interface RunClaudeOptions {
   resumeSessionId?: string;
   permissionMode?: PermissionMode;
   actionId?: string;
-  /** Told of a turn that the service did not take. */
-  onEvent: (event: ServerEvent) => void;
+  /** Called with the failure when the service did not take the turn. */
+  onRefused: (error: unknown) => void;
   onSessionUpdate: (updates: SessionUpdates) => void;
   /** Called once the service has taken the turn, with its thread. */
   onAccepted?: (threadId: string) => void;
@@ -75,12 +75,9 @@ async function startTurn(options: RunClaudeOptions, signal: AbortSignal): Promis
     }
     options.onAccepted?.(answer.thread_id || threadId);
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/runner:1');
+    reportHandled(error);
     if (signal.aborted) return;
     console.error('Runner error:', error);
-    options.onEvent({
-      type: 'session.status',
-      payload: { sessionId: session.id, status: 'error', title: session.title, error: String(error) },
-    });
+    options.onRefused(error);
   }
 }

@@ -38,27 +38,13 @@ export async function whileCurrent<Result>(store: SessionStore, work: Promise<Re
   return outcome.value;
 }
 
-const sending = new Map<string, number>();
-
-/** Counts a prompt that is on its way to the service; gives the call that ends it. */
-export function beginSending(sessionId: string): () => void {
-  sending.set(sessionId, (sending.get(sessionId) ?? 0) + 1);
-  let ended = false;
-  return () => {
-    if (ended) return;
-    ended = true;
-    const left = (sending.get(sessionId) ?? 1) - 1;
-    if (left > 0) sending.set(sessionId, left);
-    else sending.delete(sessionId);
-  };
-}
-
-/** A session is at work as long as the service has not said whether it takes the prompt. */
-export const isSending = (sessionId: string): boolean => sending.has(sessionId);
+/** A session is at work as long as the service has not said whether it takes a prompt, or an answer. */
+export const isSending = (store: SessionStore, sessionId: string): boolean =>
+  (store.getSession(sessionId)?.work.underWay ?? 0) > 0;
 
 /** The service doesn't have this session yet, and that means nothing: its first prompt has not been answered. */
 export const isFirstPromptUnderWay = (store: SessionStore, sessionId: string): boolean =>
-  isSending(sessionId) && !store.getSession(sessionId)?.claudeSessionId;
+  isSending(store, sessionId) && !store.getSession(sessionId)?.claudeSessionId;
 
 /** True once a sync's result has been applied, until the user's background work stops. */
 export const isSyncDone = (): boolean => syncDone;

@@ -1,48 +1,29 @@
 /** What the user's events about threads, conversations between agents, deals and content do to sessions and page. */
 import type { FileLog } from '../../platform/types';
-import { reportHandled } from '../../shared/report-handled';
+import { keyedQueue } from '../../shared/async';
 import { inBackground } from './background';
+import { broadcastSessionHistory } from './session-history';
 import {
   broadcast,
   broadcastA2AConversationUpdated,
   broadcastHydratedPendingInterrupt,
   broadcastSessionCreated,
-  broadcastSessionHistory,
-  broadcastSessionStatus,
   getSessionStore,
+  report,
 } from './session-hub';
 import { isFirstPromptUnderWay } from './session-runtime';
-import type { SessionStore } from './session-store';
-import { syncThreadFromServer } from './startup-sync';
-import {
-  buildExecutingSessionCallbacks,
-  ensureExecutionSubscriptionFallback,
-  handleExecutionEnd,
-  subscribeToExecutingSession,
-} from './subscriptions';
+import { ensureExecutionSubscriptionFallback, handleExecutionEnd, subscribeToExecutingSession } from './subscriptions';
+import { syncThreadFromServer } from './thread-sync';
 import type { UserEventHandlers } from './user-events/stream';
 
 export const createUserEventHandlers = (log: FileLog): UserEventHandlers => ({
   onThreadStarted: async (threadId) => {
     log.info(`[user-events] thread_started: ${threadId}`);
-    try {
-      const store = await getSessionStore();
-      if (isFirstPromptUnderWay(store, threadId)) {
-        // Our own first prompt: the service works on it before it has answered.
-        ensureExecutionSubscriptionFallback(store, threadId, { forceFresh: true });
-        return;
-      }
-      let isThere = true;
-      try {
-        isThere = await announceStartedThread(store, threadId, log);
-      } finally {
-        // Also where the service failed to say more: what the turn brings comes on its stream.
-        if (isThere && store.hasSession(threadId)) follow(store, threadId);
-      }
-    } catch (error) {
-      reportHandled(error, 'desktop/src/main/libs/user-event-handlers:1');
-      log.error(`[user-events] Error handling thread_started for ${threadId}:`, error);
-    }
+    // Other events don't wait for what the service has to say of this thread.
+    inBackground(
+      inOrder(threadId, () => takeUpStartedThread(threadId, log)),
+      `[user-events] Error handling thread_started for ${threadId}:`,
+    );
   },
 
   onThreadStopped: async (threadId, reason) => {
@@ -79,32 +60,32 @@ export const createUserEventHandlers = (log: FileLog): UserEventHandlers => ({
   },
 });
 
-/** A turn has begun, here or on another device. Tells whether the service knows its thread. */
-async function announceStartedThread(store: SessionStore, threadId: string, log: FileLog): Promise<boolean> {
-  const wasHere = store.hasSession(threadId);
-  const summary = await syncThreadFromServer(store, threadId, { background: true });
-  if (!summary) {
-    if (wasHere && !store.hasSession(threadId)) {
-      broadcast({ type: 'session.deleted', payload: { sessionId: threadId } });
-    }
-    log.warn(`[user-events] thread_started: ${threadId} not found on server, skipping`);
-    return false;
+const inOrder = keyedQueue<string>();
+
+/** A turn has begun, here or on another device: it is followed at once, and what else is new of its thread comes beside. */
+async function takeUpStartedThread(threadId: string, log: FileLog): Promise<void> {
+  const store = await getSessionStore();
+  // Our own first prompt: the service works on it before it has answered.
+  if (isFirstPromptUnderWay(store, threadId)) {
+    return ensureExecutionSubscriptionFallback(store, threadId, { forceFresh: true });
   }
-  if (wasHere) {
-    broadcastSessionStatus(threadId, store.getSession(threadId)?.status ?? 'idle');
-    if (broadcastHydratedPendingInterrupt(store, threadId, summary.pending_interrupt)) {
-      log.info(`[user-events] thread_started: broadcast pending interrupt for ${threadId}`);
-    }
-  } else {
+  const follow = () => {
+    report(store, threadId, { type: 'perhaps began' });
+    inBackground(
+      subscribeToExecutingSession(store, threadId),
+      `[user-events] Failed to subscribe to executing session ${threadId}:`,
+    );
+  };
+  const wasHere = store.hasSession(threadId);
+  if (wasHere) follow();
+  const summary = await syncThreadFromServer(store, threadId, { background: true });
+  if (!summary) return log.warn(`[user-events] thread_started: ${threadId} not found on server, skipping`);
+  if (!wasHere) {
     broadcastSessionCreated(threadId);
     log.info(`[user-events] thread_started: synced new session ${threadId}`);
+    follow();
     await broadcastSessionHistory(threadId);
+  } else if (broadcastHydratedPendingInterrupt(store, threadId, summary.pending_interrupt)) {
+    log.info(`[user-events] thread_started: broadcast pending interrupt for ${threadId}`);
   }
-  return true;
 }
-
-const follow = (store: SessionStore, threadId: string): void =>
-  inBackground(
-    subscribeToExecutingSession(store, threadId, buildExecutingSessionCallbacks('user-events')),
-    `[user-events] Failed to subscribe to executing session ${threadId}:`,
-  );

@@ -3,7 +3,6 @@ import { inBackground } from '../libs/background';
 import { getSessionStore } from '../libs/session-hub';
 import { runStartupSyncWithRetry } from '../libs/startup-sync';
 import {
-  buildExecutingSessionCallbacks,
   restartAllSubscriptions,
   runStaleRunningReconciliationNow,
   stopAllSubscriptions,
@@ -39,10 +38,9 @@ export const sessionFollowing: UserService = {
 async function followRunningSessions(): Promise<void> {
   try {
     const store = await getSessionStore();
-    const callbacks = buildExecutingSessionCallbacks('auth-refresh');
     for (const { id, status } of store.listSessions()) {
       if (status !== 'running') continue;
-      inBackground(subscribeToExecutingSession(store, id, callbacks), `[auth-refresh] Failed to resubscribe to ${id}:`);
+      inBackground(subscribeToExecutingSession(store, id), `[auth-refresh] Failed to resubscribe to ${id}:`);
     }
   } catch (error) {
     reportHandled(error);

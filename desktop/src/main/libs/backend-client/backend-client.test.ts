@@ -1,6 +1,5 @@
 import type { ServerResponse } from 'node:http';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import type { ServerEvent } from '../../../shared/types';
 import type { LiveSession } from '../session-store';
 import { startTestService, type TestService } from './test-service';
 
@@ -222,7 +221,7 @@ function turn(fields: Partial<LiveSession> = {}, queueItemId?: string): Promise<
       queueItemId,
       onSessionUpdate: (updates) => void outcome.push(updates),
       onAccepted: end,
-      onEvent: (event: ServerEvent) => end((event.payload as { error: string }).error),
+      onRefused: (error) => end(String(error)),
     });
   });
 }
@@ -279,7 +278,13 @@ test('stopping a turn ends the wait silently and tells the service, whose refusa
   });
   const onEvent = vi.fn();
   const session = { id: 's', agentSlug: 'ada' } as LiveSession;
-  const handle = runClaude({ prompt: 'hi', session, onEvent, onSessionUpdate: onEvent, onAccepted: onEvent });
+  const handle = runClaude({
+    prompt: 'hi',
+    session,
+    onRefused: onEvent,
+    onSessionUpdate: onEvent,
+    onAccepted: onEvent,
+  });
   await arrived;
   await expect(handle.abort()).rejects.toThrow('Failed to stop session: 500 Internal Server Error');
   expect(service.requests.at(-1)?.body).toBe('{"thread_id":"s"}');

@@ -5,7 +5,7 @@ export async function bodyText(answer: Response): Promise<string> {
   try {
     return await answer.text();
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/backend-client/body-text:1');
+    reportHandled(error);
     return '';
   }
 }

@@ -60,7 +60,7 @@ export async function sendChatMessage(
       if (error instanceof RefusedMessage || error instanceof SyntaxError || signal.aborted || attempts === 0) {
         throw error;
       }
-      reportHandled(error, 'desktop/src/main/libs/backend-client/chat:1');
+      reportHandled(error);
     }
   }
 }

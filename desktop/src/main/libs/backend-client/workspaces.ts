@@ -44,7 +44,7 @@ export async function fetchServerWorkspaces(): Promise<ServerWorkspaceRecord[]> 
       })),
     );
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/backend-client/workspaces:1');
+    reportHandled(error);
     console.error('Error fetching server workspaces:', error);
     throw error instanceof Error ? error : new Error(String(error ?? '') || 'Failed to fetch workspaces');
   }

@@ -1,5 +1,4 @@
 export { parseSSELine } from '../event-stream';
-export * from './handlers';
 export * from './pending-permissions';
 export * from './read';
 export * from './start-chat-stream';

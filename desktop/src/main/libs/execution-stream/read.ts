@@ -1,7 +1,6 @@
 import { reportHandled } from '../../../shared/report-handled';
 import { executionFraming, readEventStream } from '../event-stream';
 import { isTranscriptError } from '../event-transformer';
-import { dispatchSSEEvent, type ExecutionStreamHandlers } from './handlers';
 
 /** Events whose id is a place in the transcript, from which the stream can be taken up again. */
 export const TRACKED_EVENT_TYPES: ReadonlySet<string> = new Set([
@@ -38,7 +37,7 @@ export interface ReadExecutionOptions {
 /** Reads an execution's events to the end of the stream. Fails only when the caller aborts it. */
 export async function processSSEStream(
   response: Response,
-  handlers: ExecutionStreamHandlers,
+  onStreamEvent: (name: string, data: Record<string, unknown>) => void,
   abort?: AbortController,
   { onTrackedEventId }: ReadExecutionOptions = {},
 ): Promise<SSEStreamResult> {
@@ -57,7 +56,7 @@ export async function processSSEStream(
       };
       return;
     }
-    dispatchSSEEvent(name, data, handlers);
+    onStreamEvent(name, data);
     if (name === 'error' && !isTranscriptError(data)) {
       backendError = new Error(data.error ? String(data.error) : 'Unknown error during graph execution');
     }
@@ -80,7 +79,7 @@ export async function processSSEStream(
       onEvent,
     );
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/execution-stream/read:1');
+    reportHandled(error);
     if (abort?.signal.aborted || (error instanceof Error && error.name === 'AbortError')) throw error;
     return { status: 'error', error: error instanceof Error ? error : new Error(String(error)) };
   }

@@ -129,7 +129,7 @@ async function readContacts(): Promise<Contact[]> {
   try {
     return await fetchServerContacts();
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/extension-content/session-panel:1');
+    reportHandled(error);
     return [];
   }
 }

@@ -12,7 +12,7 @@ vi.mock('../../main-window', () => ({ isWindowReady: () => mocks.ready, pushToMa
 vi.mock('../bring-window-forward', () => ({ bringWindowForward: mocks.forward }));
 vi.mock('../sign-in', () => ({ acceptAuthCallback: mocks.accept }));
 vi.mock('../session-hub', () => ({ getSessionStore: async () => ({ getStoredSession: (id: string) => ({ id }) }) }));
-vi.mock('../startup-sync', () => ({ syncThreadFromServer: mocks.sync }));
+vi.mock('../thread-sync', () => ({ syncThreadFromServer: mocks.sync }));
 
 let links: typeof import('.');
 const ID = '0b7c1c0e-9a7e-4c54-8f3d-2f6f8f0f7a11';

@@ -4,7 +4,7 @@ import { bringWindowForward } from '../bring-window-forward';
 import { pendingSlot } from '../pending-slot';
 import { isValidSessionThreadId } from '../session-deep-link';
 import { getSessionStore } from '../session-hub';
-import { syncThreadFromServer } from '../startup-sync';
+import { syncThreadFromServer } from '../thread-sync';
 
 const pendingSessionOpenPayload = pendingSlot<SessionOpenPayload>();
 

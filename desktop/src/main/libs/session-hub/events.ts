@@ -8,12 +8,8 @@ import type {
   PermissionRequest,
   PromptResource,
   SessionMessage,
-  SessionStatus,
-  SessionStatusReason,
-  StoredSession,
 } from '../../../shared/types';
 import { currentSessionStore, noteDelivered } from '../session-runtime';
-import type { SessionStore, SessionUpdates } from '../session-store';
 import { broadcast, broadcastGrowing } from './broadcast';
 
 /** Every stored session, newest update first. */
@@ -28,44 +24,42 @@ export function broadcastSessionCreated(sessionId: string, queueItemId?: string)
   if (session) broadcast({ type: 'session.created', payload: { session, queueItemId } });
 }
 
-const statusFields = ({ title, isDefaultThread, cwd, workspaceId, agentSlug, permissionMode }: StoredSession) => ({
-  title: title || undefined,
-  isDefaultThread: isDefaultThread || undefined,
-  cwd,
-  workspaceId,
-  agentSlug,
-  permissionMode,
-});
-
-/** Reports a status; it does not store it. */
-export function broadcastSessionStatus(sessionId: string, status: SessionStatus, reason?: SessionStatusReason): void {
-  const stored = currentSessionStore()?.getStoredSession(sessionId);
+/** Tells the page how a session stands, and what it shows beside that. */
+export function broadcastSessionStatus(sessionId: string): void {
+  const store = currentSessionStore();
+  const stored = store?.getStoredSession(sessionId);
+  const work = store?.getSession(sessionId)?.work;
+  if (!stored || !work) return;
+  const { status, title, isDefaultThread, cwd, workspaceId, agentSlug, permissionMode, updatedAt } = stored;
   broadcast({
     type: 'session.status',
-    payload: { sessionId, status, reason, ...(stored && { ...statusFields(stored), updatedAt: stored.updatedAt }) },
+    payload: {
+      sessionId,
+      status,
+      reason: status === 'idle' ? work.reason : undefined,
+      error: status === 'error' ? work.error : undefined,
+      title: title || undefined,
+      isDefaultThread: isDefaultThread || undefined,
+      cwd,
+      workspaceId,
+      agentSlug,
+      permissionMode,
+      updatedAt,
+    },
   });
 }
 
-const SHOWN_FIELDS = ['status', 'title', 'cwd', 'workspaceId', 'agentSlug', 'permissionMode', 'isDefaultThread'];
-
-/** Tells the page of an update that changes something it shows. */
-export function broadcastSessionSnapshotIfNeeded(
-  store: SessionStore,
-  sessionId: string,
-  updates: SessionUpdates,
-): void {
-  if (!SHOWN_FIELDS.some((field) => field in updates)) return;
-  const stored = store.getStoredSession(sessionId);
-  if (!stored) return;
-  broadcast({ type: 'session.status', payload: { sessionId, status: stored.status, ...statusFields(stored) } });
-}
-
-/** Sends a message unless the page has it; tells whether it did. Further versions of an assistant message always go. */
-export function broadcastStreamMessage(sessionId: string, message: SessionMessage): boolean {
-  if (!noteMessage(sessionId, message)) return false;
+/**
+ * Sends a message unless the page has it. Further versions of an assistant message always go. A prompt has left the
+ * queue with that; in a transcript that is told anew only those are meant that have an id.
+ */
+export function broadcastStreamMessage(sessionId: string, message: SessionMessage, isReplay = false): void {
+  if (!noteMessage(sessionId, message)) return;
   if (message.type === 'assistant' && !('stop_reason' in message.message)) broadcastGrowing(sessionId, message);
   else broadcast({ type: 'stream.message', payload: { sessionId, message } });
-  return true;
+  if (message.type !== 'user_prompt') return;
+  const { prompt, queue_item_id: queueItemId } = message;
+  if (queueItemId || !isReplay) broadcastUserPrompt(sessionId, prompt, queueItemId);
 }
 
 const localPromptId = (queueItemId: string) => `local-user-prompt:${queueItemId}`;

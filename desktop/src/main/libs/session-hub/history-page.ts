@@ -1,4 +1,4 @@
-import type { SessionMessage, SessionStatus } from '../../../shared/types';
+import type { SessionMessage } from '../../../shared/types';
 import type { ConversationEvent, ConversationEventsPage } from '../backend-client';
 import { convertEventToMessage } from '../event-transformer';
 import type { SessionStore } from '../session-store';
@@ -12,25 +12,22 @@ export const convertEventsToMessages = (events: ConversationEvent[]): SessionMes
 export function sendHistoryPage(
   store: SessionStore,
   sessionId: string,
-  status: SessionStatus,
   page: ConversationEventsPage,
   beforeSeq?: number,
 ): void {
   const messages = convertEventsToMessages(page.events);
   for (const message of messages) noteMessage(sessionId, message);
-  sendMessages(store, sessionId, status, messages, page, beforeSeq);
+  sendMessages(store, sessionId, messages, page, beforeSeq);
 }
 
 /** The whole transcript of a session that the service does not have yet. */
 export function sendLocalHistory(store: SessionStore, sessionId: string, messages: SessionMessage[]): void {
-  const status = store.getSession(sessionId)?.status ?? 'idle';
-  sendMessages(store, sessionId, status, messages, { events: [] });
+  sendMessages(store, sessionId, messages, { events: [] });
 }
 
 function sendMessages(
   store: SessionStore,
   sessionId: string,
-  status: SessionStatus,
   messages: SessionMessage[],
   { next_before_seq: nextBeforeSeq, has_more: hasMore }: ConversationEventsPage,
   beforeSeq?: number,
@@ -41,7 +38,7 @@ function sendMessages(
     payload: {
       sessionId,
       beforeSeq,
-      status,
+      status: store.getSession(sessionId)?.status ?? 'idle',
       messages,
       panelTabs: isFirst ? store.getPanelTabs(sessionId) : undefined,
       nextBeforeSeq: nextBeforeSeq ?? null,

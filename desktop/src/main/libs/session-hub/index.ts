@@ -10,7 +10,6 @@ export {
   broadcastSessionCreated,
   broadcastSessionExecutionPhase,
   broadcastSessionList,
-  broadcastSessionSnapshotIfNeeded,
   broadcastSessionStatus,
   broadcastSessionUnavailable,
   broadcastStreamMessage,
@@ -19,6 +18,7 @@ export {
   broadcastUserMessagePendingCleared,
   broadcastUserPrompt,
 } from './events';
-export { broadcastSessionHistory } from './history';
-export { broadcastHydratedPendingInterrupt } from './interrupts';
+export { broadcastHydratedPendingInterrupt, dismissQuestions, settleQuestion } from './questions';
+export { report } from './status';
 export { getSessionStore } from './store';
+export { maybeBroadcastPendingInterrupts } from './waiting-questions';

@@ -1,13 +1,14 @@
 import type { PermissionMode, SessionStatus } from '../../../shared/types';
 import type { PendingPermissions } from '../execution-stream';
+import type { Work } from './work';
 
 /** A session as the running back end knows it. One object a session for as long as it exists: turns and streams hold it. */
 export interface LiveSession {
   readonly id: string;
   title: string;
+  /** Follows from `work`; only `report` changes either. */
   status: SessionStatus;
-  /** The moment of the store at which the status was so; an answer that was asked for before it is older. */
-  statusAsOf: number;
+  work: Work;
   /** The thread that later turns continue; unset until the service has taken the first one. */
   claudeSessionId?: string;
   cwd?: string;
@@ -27,7 +28,7 @@ export interface LiveSession {
 }
 
 export type SessionUpdates = Partial<
-  Omit<LiveSession, 'id' | 'statusAsOf' | 'pendingPermissions' | 'resolvedPermissionIds' | 'abortController'>
+  Omit<LiveSession, 'id' | 'status' | 'work' | 'pendingPermissions' | 'resolvedPermissionIds' | 'abortController'>
 > & { createdAt?: number; updatedAt?: number };
 
 export interface NewSessionOptions {
@@ -45,7 +46,6 @@ export interface ServerSession {
   id: string;
   title?: string;
   isDefaultThread?: boolean;
-  status?: SessionStatus;
   cwd?: string;
   workspaceId?: string;
   lastEventId?: string;

@@ -12,7 +12,7 @@ export function parsePanelTabs(stored: string | null | undefined): PanelTabsByCl
     // The earlier form knew no clients.
     return Array.isArray(tabs) ? { [ANY_CLIENT]: tabs } : (tabs ?? undefined);
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/session-store/panel-tabs:1');
+    reportHandled(error);
     return undefined;
   }
 }

@@ -7,7 +7,7 @@ import type { AssistantMessage, SessionMessage } from '../../../shared/types';
 
 vi.mock('../../../platform', () => ({ app: {} }));
 vi.mock('../auth', () => ({}));
-const { MAX_CACHED_MESSAGES_PER_SESSION, SessionStore } = await import('.');
+const { MAX_CACHED_MESSAGES_PER_SESSION, SessionStore, storedWork } = await import('.');
 
 let folder: string;
 let path: string;
@@ -89,7 +89,8 @@ test('a session keeps what was written to it, and only some writes move it up th
   const { id } = store.createSession({ title: 'Mine', agentSlug: ' helper ', prompt: 'do', cwd: '/work' });
   store.createSessionFromServer({ id: 'theirs', title: '', cwd: '/work', isDefaultThread: true, createdAt: 500 });
   vi.setSystemTime(2000);
-  store.updateSession(id, { status: 'running', cwd: undefined }, { touchUpdatedAt: false });
+  store.updateSession(id, { cwd: undefined }, { touchUpdatedAt: false });
+  store.setWork(id, storedWork('running'), { touchUpdatedAt: false });
   store.updateSession(id, { isDefaultThread: true });
   expect(store.listSessions().map((session) => [session.id, session.isDefaultThread, session.updatedAt])).toEqual([
     [id, true, 1000],
@@ -127,20 +128,22 @@ test('a session keeps what was written to it, and only some writes move it up th
 test('a session that the service names again keeps its live object, its questions and its panel', () => {
   const session = store.createSessionFromServer({ id: 's', title: 'One' });
   session.pendingPermissions.set('q', { toolUseId: 'q', eventId: 'q' });
+  store.setWork('s', storedWork('running'));
   store.savePanelTabs('s', []);
-  expect(store.createSessionFromServer({ id: 's', title: 'Two', status: 'running' })).toBe(session);
+  expect(store.createSessionFromServer({ id: 's', title: 'Two' })).toBe(session);
   expect(session).toMatchObject({ title: 'Two', status: 'running' });
   expect(session.pendingPermissions.size).toBe(1);
   expect(store.getPanelTabs('s')).toEqual({ __default__: [] });
 });
 
 test('on a full disk a session goes on, and its row follows when there is room', () => {
-  store.createSessionFromServer({ id: 's', title: 'S', status: 'running' });
+  store.createSessionFromServer({ id: 's', title: 'S' });
+  store.setWork('s', storedWork('running'));
   const statements = Object.getPrototypeOf(new Database(':memory:').prepare('SELECT 1')) as Database.Statement;
   const write = vi.spyOn(statements, 'run').mockImplementation(() => {
     throw Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' });
   });
-  store.updateSession('s', { status: 'idle' });
+  store.setWork('s', storedWork('idle'));
   expect(() => store.updateSession('s', { lastPrompt: 'Only here' }, { mustBeKept: true })).toThrow('full');
   expect(store.getStoredSession('s')?.status).toBe('idle');
   write.mockRestore();

@@ -10,6 +10,7 @@ import type { LiveSession, NewSessionOptions, ServerSession, SessionUpdates } fr
 import { getMessageId, MessageTable } from './message-table';
 import { ANY_CLIENT, parsePanelTabs } from './panel-tabs';
 import { createSchema } from './schema';
+import { statusOf, storedWork, type Work } from './work';
 
 const columns = {
   title: 'title',
@@ -28,6 +29,8 @@ const columns = {
   updatedAt: 'updated_at',
 } as const;
 
+type RowUpdates = SessionUpdates & { status?: SessionStatus };
+type UpdateOptions = { touchUpdatedAt?: boolean; mustBeKept?: boolean };
 type Field = keyof typeof columns;
 const fieldNames = Object.keys(columns) as Field[];
 type Row = { id: string } & Record<(typeof columns)[Field], string | number | null>;
@@ -47,7 +50,7 @@ export class SessionStore {
   /** In memory only: the service tells it anew after each start. */
   readonly #defaultThreads = new Set<string>();
   /** What a full disk has kept out of the rows. */
-  readonly #owed = new Map<string, SessionUpdates>();
+  readonly #owed = new Map<string, RowUpdates>();
   #moment = 0;
   readonly #statements = new Map<string, Statement<unknown[]>>();
 
@@ -68,9 +71,9 @@ export class SessionStore {
     this.#database.close();
   }
 
-  /** Numbers what is learnt in its order: taken before a question, it tells what has changed since. */
+  /** The time in milliseconds, never the same twice: taken before a question, it tells what has changed since. */
   nextMoment(): number {
-    this.#moment += 1;
+    this.#moment = Math.max(performance.now(), this.#moment + 0.001);
     return this.#moment;
   }
 
@@ -83,7 +86,6 @@ export class SessionStore {
     const session: LiveSession = {
       ...runtimeState(randomUUID()),
       title: options.title,
-      status: 'idle',
       cwd: options.cwd,
       workspaceId: options.workspaceId,
       allowedTools: options.allowedTools,
@@ -102,7 +104,6 @@ export class SessionStore {
     const createdAt = data.createdAt ?? Date.now();
     const known = {
       title: data.title || 'Synced Session',
-      status: data.status ?? ('idle' as const),
       claudeSessionId: data.id,
       cwd: data.cwd,
       workspaceId: data.workspaceId,
@@ -111,13 +112,15 @@ export class SessionStore {
       agentSlug: normalizeAgentSlug(data.agentSlug),
       permissionMode: data.permissionMode,
     };
+    const live = this.#live.get(data.id) ?? runtimeState(data.id);
     this.#writeRow(data.id, {
       ...known,
+      status: live.status,
       a2aCount: data.a2aCount ?? 0,
       createdAt,
       updatedAt: data.updatedAt ?? createdAt,
     });
-    const session = Object.assign(this.#live.get(data.id) ?? runtimeState(data.id), known);
+    const session = Object.assign(live, known);
     this.#live.set(data.id, session);
     this.setDefaultThread(data.id, data.isDefaultThread === true);
     this.#messages.trim(data.id);
@@ -153,15 +156,24 @@ export class SessionStore {
 
   /**
    * Writes fields to the live session and its row; one given as undefined is cleared. Moves the session to the top
-   * of the list unless told otherwise. `asOf` is the moment at which the status was so, now without it. Gives nothing,
-   * and writes nothing, for a session that is not here. Where the disk has no room the live session goes on, and its
-   * row follows with the next change; only an update that must be kept fails then.
+   * of the list unless told otherwise. Gives nothing, and writes nothing, for a session that is not here. Where the disk
+   * has no room the live session goes on, and its row follows with the next change; only an update that must be kept
+   * fails then.
    */
-  updateSession(
-    id: string,
-    updates: SessionUpdates,
-    options: { touchUpdatedAt?: boolean; asOf?: number; mustBeKept?: boolean } = {},
-  ): LiveSession | undefined {
+  updateSession(id: string, updates: SessionUpdates, options: UpdateOptions = {}): LiveSession | undefined {
+    return this.#change(id, updates, options);
+  }
+
+  /** How a session stands now; the row holds what counts after a start. */
+  setWork(id: string, work: Work, options: UpdateOptions = {}): void {
+    const session = this.#live.get(id);
+    if (!session) return;
+    session.work = work;
+    const status = statusOf(work);
+    if (status !== session.status) this.#change(id, { status }, options);
+  }
+
+  #change(id: string, updates: RowUpdates, options: UpdateOptions): LiveSession | undefined {
     const session = this.#live.get(id);
     if (!session) return undefined;
     const changes = { ...updates };
@@ -174,7 +186,6 @@ export class SessionStore {
       changes.lastSseEventId = undefined;
     }
     Object.assign(session, changes);
-    if ('status' in changes) session.statusAsOf = options.asOf ?? this.nextMoment();
     if ('isDefaultThread' in changes) this.setDefaultThread(id, changes.isDefaultThread === true);
     if (!fieldNames.some((field) => field in changes)) return session;
     if (options.touchUpdatedAt !== false) changes.updatedAt ??= Date.now();
@@ -184,13 +195,13 @@ export class SessionStore {
       this.#owed.delete(id);
     } catch (error) {
       if (options.mustBeKept || (error as { code?: string }).code !== 'SQLITE_FULL') throw error;
-      reportHandled(error, 'desktop/src/main/libs/session-store/store:1');
+      reportHandled(error);
       this.#owed.set(id, owed);
     }
     return session;
   }
 
-  #updateRow(id: string, changes: SessionUpdates): void {
+  #updateRow(id: string, changes: RowUpdates): void {
     const fields = fieldNames.filter((field) => field in changes);
     this.#messages.flush(id);
     this.#prepare(`UPDATE sessions SET ${fields.map((field) => `${columns[field]} = ?`).join(', ')} WHERE id = ?`).run(
@@ -314,7 +325,8 @@ export class SessionStore {
         if (row.permission_mode !== null && row.permission_mode !== permissionMode) {
           rewriteMode.run(permissionMode ?? null, Date.now(), row.id);
         }
-        this.#live.set(row.id, { ...runtimeState(row.id), ...fieldsOf(row) });
+        const work = storedWork(row.status as SessionStatus);
+        this.#live.set(row.id, { ...runtimeState(row.id), ...fieldsOf(row), work, status: statusOf(work) });
       }
     });
   }
@@ -332,7 +344,7 @@ export class SessionStore {
   }
 
   /** Inserts a row, or sets the given fields of the one that is there. */
-  #writeRow(id: string, values: SessionUpdates): void {
+  #writeRow(id: string, values: RowUpdates): void {
     const fields = fieldNames.filter((field) => field in values);
     const names = fields.map((field) => columns[field]);
     this.#prepare(
@@ -351,11 +363,12 @@ export class SessionStore {
   }
 }
 
-type RuntimeState = Pick<LiveSession, 'id' | 'statusAsOf' | 'pendingPermissions' | 'resolvedPermissionIds'>;
+type RuntimeState = Pick<LiveSession, 'id' | 'status' | 'work' | 'pendingPermissions' | 'resolvedPermissionIds'>;
 
 const runtimeState = (id: string): RuntimeState => ({
   id,
-  statusAsOf: 0,
+  status: 'idle',
+  work: storedWork('idle'),
   pendingPermissions: new Map(),
   resolvedPermissionIds: new Set(),
 });

@@ -14,7 +14,7 @@ import {
   syncNewSession,
   syncThreadFromServer,
   type ThreadSyncOptions,
-} from './thread-sync';
+} from '../thread-sync';
 
 export interface StartupSyncResult {
   added: string[];
@@ -50,7 +50,7 @@ export async function performStartupSync(store: SessionStore): Promise<StartupSy
     await eachOf(conversations, (summary) => syncListed(store, summary, options, result));
     await pruneMissing(store, local, conversations, result);
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/startup-sync/full-sync:1');
+    reportHandled(error);
     if (error instanceof UserChangedError) throw error;
     console.error('[startup-sync] Failed to fetch server list:', errorText(error));
     result.errors.push({ sessionId: '_list', error: errorText(error) });
@@ -106,7 +106,7 @@ async function syncListed(
       result.pendingInterrupts.push({ sessionId: id, interrupt: { ...interrupt, id: interruptId } });
     }
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/startup-sync/full-sync:2');
+    reportHandled(error);
     if (error instanceof UserChangedError) throw error;
     console.error(`[startup-sync] Error syncing ${id}:`, errorText(error));
     result.errors.push({ sessionId: id, error: errorText(error) });
@@ -128,7 +128,7 @@ async function pruneMissing(
       const summary = await whileCurrent(store, fetchConversationSummary(id, { background: true }));
       if (!summary && removeSession(store, id)) result.deleted.push(id);
     } catch (error) {
-      reportHandled(error, 'desktop/src/main/libs/startup-sync/full-sync:3');
+      reportHandled(error);
       if (error instanceof UserChangedError) throw error;
       result.errors.push({ sessionId: id, error: errorText(error) });
     }

@@ -1,4 +1,3 @@
 /** Keeps the session store in line with the conversations that the service holds. */
 export { performStartupSync, type StartupSyncResult } from './full-sync';
 export { applyStartupSyncResult, listThread, reconcileSessionsWithServer, runStartupSyncWithRetry } from './run';
-export { removeSession, syncThreadFromServer } from './thread-sync';

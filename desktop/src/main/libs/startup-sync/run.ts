@@ -5,20 +5,22 @@ import { reportHandled } from '../../../shared/report-handled';
 import { startAgentFileSync } from '../agent-store';
 import { inBackground } from '../background';
 import { setPendingInterrupts } from '../pending-interrupts';
-import { broadcastSessionCreated, broadcastSessionList } from '../session-hub/events';
-import { getSessionStore } from '../session-hub/store';
+import {
+  broadcastSessionCreated,
+  broadcastSessionList,
+  getSessionStore,
+  maybeBroadcastPendingInterrupts,
+} from '../session-hub';
 import { isCurrentStore, isSyncDone, markSyncDone, UserChangedError, whileCurrent } from '../session-runtime';
 import type { SessionStore } from '../session-store';
-import { buildExecutingSessionCallbacks } from '../subscriptions/callbacks';
-import { subscribeToExecutingSession } from '../subscriptions/execution';
-import { maybeBroadcastPendingInterrupts } from '../subscriptions/pending';
 import {
   doubtSession,
   runStaleRunningReconciliationNow,
   startStaleRunningReconciliationLoop,
-} from '../subscriptions/stale';
+  subscribeToExecutingSession,
+} from '../subscriptions';
+import { syncThreadFromServer } from '../thread-sync';
 import { performStartupSync, type StartupSyncResult } from './full-sync';
-import { syncThreadFromServer } from './thread-sync';
 
 const runs = singleFlight<SessionStore, void>();
 
@@ -38,7 +40,7 @@ export async function runStartupSyncWithRetry(attempts = 10, delayMs = 2000): Pr
       }
       console.error('[startup] Sync failed after retries');
     } catch (error) {
-      reportHandled(error, 'desktop/src/main/libs/startup-sync/run:1');
+      reportHandled(error);
       if (!(error instanceof UserChangedError)) throw error;
     }
   });
@@ -52,11 +54,10 @@ export async function applyStartupSyncResult(store: SessionStore, result: Startu
   inBackground(startAgentFileSync(), '[startup] Failed to start agent file sync:');
   startStaleRunningReconciliationLoop();
   broadcastSessionList();
-  const callbacks = buildExecutingSessionCallbacks('startup');
   if (result.executing.length > 0)
     console.log(`[startup] Subscribing to ${result.executing.length} executing sessions`);
   for (const id of result.executing) {
-    inBackground(subscribeToExecutingSession(store, id, callbacks), `[startup] Failed to subscribe to ${id}`);
+    inBackground(subscribeToExecutingSession(store, id), `[startup] Failed to subscribe to ${id}`);
   }
   for (const { sessionId } of result.errors) doubtSession(sessionId);
   inBackground(runStaleRunningReconciliationNow('startup'), '[startup] Stale-running pass failed:');
@@ -81,7 +82,7 @@ export async function reconcileSessionsWithServer(label: string): Promise<void> 
     const store = await getSessionStore();
     await applyStartupSyncResult(store, await performStartupSync(store));
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/startup-sync/run:2');
+    reportHandled(error);
     console.error(`[sessions] Failed to reconcile after ${label}:`, error);
   }
 }

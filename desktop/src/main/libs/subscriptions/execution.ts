@@ -10,21 +10,27 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { reportHandled } from '../../../shared/report-handled';
 import { ThreadUnavailableError } from '../backend-client';
-import { isCurrentStore, isFirstPromptUnderWay, isSending, UserChangedError } from '../session-runtime';
-import type { SessionStore } from '../session-store';
-import { syncThreadFromServer } from '../startup-sync/thread-sync';
-import { refreshPermissionMode } from './permission-mode';
-import { recoverTranscript } from './recovery';
 import {
   addSubscription,
   getSubscription,
   markSessionActivity,
   removeSubscription,
   type Subscription,
-} from './registry';
-import { askService, settleSession } from './service-state';
+} from '../followed-sessions';
+import {
+  broadcastHydratedPendingInterrupt,
+  broadcastSessionExecutionPhase,
+  broadcastUserMessagePending,
+  report,
+} from '../session-hub';
+import { isCurrentStore, isFirstPromptUnderWay, UserChangedError } from '../session-runtime';
+import type { SessionStore } from '../session-store';
+import { syncThreadFromServer } from '../thread-sync';
+import { emitSubscriptionError } from './errors';
+import { refreshPermissionMode } from './permission-mode';
+import { recoverTranscript } from './recovery';
+import { askService } from './service-state';
 import { isSignInNeeded, noteThread, readStream, type StreamEnd } from './stream';
-import type { ExecutingSessionCallbacks } from './types';
 
 /** Grows with each stream in a row that brings nothing. */
 const REOPEN_DELAY_MS = 2000;
@@ -45,7 +51,6 @@ export interface SubscriptionOptions {
 export async function subscribeToExecutingSession(
   store: SessionStore,
   sessionId: string,
-  callbacks: ExecutingSessionCallbacks,
   { persistent = false, forceFresh = false }: SubscriptionOptions = {},
 ): Promise<void> {
   const followed = getSubscription(sessionId);
@@ -53,17 +58,13 @@ export async function subscribeToExecutingSession(
     followed.requests += 1;
     followed.silentStreams = 0;
     followed.pause.abort();
-    // Whoever asks has shown the session at work; should that be over already, its end must still be told.
-    if (followed.shownStatus === 'idle') followed.shownStatus = 'running';
     console.log(`[startup-sync] Already subscribed to ${sessionId}`);
     return;
   }
   if (!isCurrentStore(store)) return;
-  const isIdle = store.getSession(sessionId)?.status !== 'running';
   const subscription: Subscription = {
     store,
     sessionId,
-    callbacks,
     persistent,
     end: new AbortController(),
     stream: new AbortController(),
@@ -71,9 +72,8 @@ export async function subscribeToExecutingSession(
     isDoubted: false,
     fromStart: forceFresh,
     // Behind the markers may lie the end of the execution before; from its start on, an execution is the running one.
-    isAtRest: persistent ? isIdle : !forceFresh,
+    isAtRest: persistent ? store.getSession(sessionId)?.status !== 'running' : !forceFresh,
     silentStreams: 0,
-    shownStatus: persistent && isIdle ? 'idle' : 'running',
     isCutOff: false,
     knowsPermissionMode: false,
     requests: 0,
@@ -90,7 +90,7 @@ export async function subscribeToExecutingSession(
 }
 
 async function follow(subscription: Subscription): Promise<void> {
-  const { sessionId, callbacks, end, persistent } = subscription;
+  const { sessionId, end, persistent } = subscription;
   let failures = 0;
   while (!end.signal.aborted) {
     const { requests } = subscription;
@@ -104,16 +104,16 @@ async function follow(subscription: Subscription): Promise<void> {
       const next = await decide(subscription, outcome);
       if (next === 'end') return;
       if (failures === FAILURES_BEFORE_REPORT && outcome.kind === 'failed' && !persistent) {
-        callbacks.onError(sessionId, { message: outcome.message, kind: 'transport' });
+        emitSubscriptionError(sessionId, { message: outcome.message, kind: 'transport' });
       }
       if (next === 'open') continue;
     } catch (error) {
-      reportHandled(error, 'desktop/src/main/libs/subscriptions/execution:1');
+      reportHandled(error);
       if (end.signal.aborted || error instanceof UserChangedError || isSignInNeeded(error)) return;
       if (error instanceof ThreadUnavailableError) return announceGone(subscription, error.message);
       console.warn(`[startup-sync] Cannot tell how ${sessionId} stands, asking again:`, error);
       subscription.isCutOff = true;
-      callbacks.onExecutionPhase?.(sessionId, 'reconnecting', 0);
+      broadcastSessionExecutionPhase(sessionId, 'reconnecting');
     }
     const delay = Math.min(REOPEN_DELAY_MS * Math.max(1, subscription.silentStreams), MAX_REOPEN_DELAY_MS);
     await pause(delay, undefined, { signal: subscription.pause.signal }).catch(() => undefined);
@@ -123,7 +123,12 @@ async function follow(subscription: Subscription): Promise<void> {
 type Next = 'open' | 'open later' | 'end';
 
 async function decide(subscription: Subscription, outcome: StreamEnd): Promise<Next> {
-  const { store, sessionId, callbacks, persistent } = subscription;
+  const { store, sessionId, persistent } = subscription;
+  const tellFailure = () => {
+    if (outcome.kind === 'closed' && outcome.error) {
+      emitSubscriptionError(sessionId, { message: outcome.error, kind: 'backend' });
+    }
+  };
   switch (outcome.kind) {
     case 'reopen':
       return 'open';
@@ -138,14 +143,13 @@ async function decide(subscription: Subscription, outcome: StreamEnd): Promise<N
     case 'closed':
     case 'failed':
       if (persistent) {
-        if (outcome.error) callbacks.onError(sessionId, outcome.error);
+        tellFailure();
         return 'open later';
       }
   }
 
   for (;;) {
-    const { requests, silentStreams, shownStatus } = subscription;
-    const title = store.getSession(sessionId)?.title;
+    const { requests, silentStreams } = subscription;
     const { summary, isWorking, waiting, asOf } = await askService(store, sessionId);
     if (subscription.end.signal.aborted) return 'end';
     if (!summary) {
@@ -153,12 +157,8 @@ async function decide(subscription: Subscription, outcome: StreamEnd): Promise<N
       return 'end';
     }
     noteThread(store, sessionId);
+    if (summary.is_executing) report(store, sessionId, { type: 'summary', turn: 'running', asOf });
     if (summary.is_executing || (isWorking && silentStreams < SILENT_STREAMS_FOR_QUEUE)) {
-      if (shownStatus === 'syncing' || (shownStatus === 'idle' && summary.is_executing)) {
-        store.updateSession(sessionId, { status: 'running' }, { touchUpdatedAt: false });
-        subscription.shownStatus = 'running';
-        callbacks.onStatusChange(sessionId, 'running');
-      }
       if (outcome.kind === 'out of step') {
         // Without a marker there is none to be refused again; what comes twice is not sent twice.
         subscription.fromStart = true;
@@ -168,30 +168,25 @@ async function decide(subscription: Subscription, outcome: StreamEnd): Promise<N
       const hasEnded = subscription.isDoubted || (outcome.kind === 'closed' && subscription.isAtRest);
       return hasEnded && summary.is_executing && silentStreams === 0 ? 'open' : 'open later';
     }
-    if (store.getSession(sessionId)?.lastEventId !== summary.last_event_id) {
-      await syncThreadFromServer(store, sessionId, { knownSummary: summary, asOf, background: true });
-      if (subscription.end.signal.aborted) return 'end';
-    }
+    await syncThreadFromServer(store, sessionId, { knownSummary: summary, asOf, background: true });
+    if (subscription.end.signal.aborted) return 'end';
     // Another execution may have begun while the service answered.
     if (requests !== subscription.requests) continue;
-    if (!persistent) removeSubscription(subscription);
-    // A prompt on its way keeps the session running; what follows its acceptance is another subscription's.
-    const isRenamed = Boolean(summary.title) && summary.title !== title;
-    if ((subscription.shownStatus !== 'idle' || isRenamed) && !isSending(sessionId)) {
-      subscription.shownStatus = 'idle';
-      settleSession(store, summary, waiting.length > 0, callbacks, 'subscription_ended');
-    }
     // Those that another device sent may have come while no stream was open to tell of them.
-    for (const { id, content } of waiting) callbacks.onUserMessagePending?.(sessionId, content, id);
-    if (outcome.kind === 'closed' && outcome.error) callbacks.onError(sessionId, outcome.error);
-    return persistent ? 'open later' : 'end';
+    for (const { id, content } of waiting) broadcastUserMessagePending(sessionId, content, id);
+    // The service's summary is behind: it doesn't know yet of a turn that has begun.
+    if (persistent || store.getSession(sessionId)?.work.turn === 'running') return 'open later';
+    removeSubscription(subscription);
+    broadcastHydratedPendingInterrupt(store, sessionId, summary.pending_interrupt);
+    tellFailure();
+    return 'end';
   }
 }
 
-function announceGone({ store, sessionId, callbacks }: Subscription, message: string): void {
+function announceGone({ store, sessionId }: Subscription, message: string): void {
   // It is not there yet: what becomes of it, the answer to its first prompt tells.
   if (isFirstPromptUnderWay(store, sessionId)) return;
   console.warn(`[startup-sync] ${sessionId} is no longer available: ${message}`);
-  store.updateSession(sessionId, { status: 'idle' }, { touchUpdatedAt: false });
-  callbacks.onError(sessionId, { message, kind: 'unavailable' });
+  report(store, sessionId, { type: 'gone' });
+  emitSubscriptionError(sessionId, { message, kind: 'unavailable' });
 }

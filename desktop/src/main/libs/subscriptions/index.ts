@@ -1,14 +1,12 @@
-/** Following threads: one live subscription a session, what it announces, and the repair of stale sessions. */
-export { buildExecutingSessionCallbacks, emitSubscriptionError } from './callbacks';
-export { subscribeToExecutingSession } from './execution';
-export { maybeBroadcastPendingInterrupts } from './pending';
+/** Following threads: one live subscription a session, and the repair of stale sessions. */
 export {
   expectEnd,
   hasActiveSubscription,
   restartAllSubscriptions,
   stopAllSubscriptions,
   stopSubscription,
-} from './registry';
+} from '../followed-sessions';
+export { subscribeToExecutingSession } from './execution';
 export {
   doubtSession,
   handleExecutionEnd,
@@ -19,5 +17,4 @@ export {
   stopStaleRunningReconciliationLoop,
 } from './stale';
 export { clearActiveA2AThread, ensureExecutionSubscriptionFallback, ensureThreadSubscription } from './thread';
-export type { ExecutingSessionCallbacks, SpawnWorkspaceEvent, SubscriptionError } from './types';
-export { ensureWorkspaceWake, handleSpawnWorkspaceEvent } from './wake';
+export { ensureWorkspaceWake, handleSpawnWorkspaceEvent, type SpawnWorkspaceEvent } from './wake';

@@ -1,11 +1,12 @@
 import { reportHandled } from '../../../shared/report-handled';
 import type { PermissionMode } from '../../../shared/types';
 import { fetchPermissionMode } from '../backend-client';
-import type { Subscription } from './registry';
+import type { Subscription } from '../followed-sessions';
+import { broadcast } from '../session-hub/broadcast';
 
-export function applyPermissionMode({ store, sessionId, callbacks }: Subscription, permissionMode: PermissionMode) {
+export function applyPermissionMode({ store, sessionId }: Subscription, permissionMode: PermissionMode) {
   store.updateSession(sessionId, { permissionMode }, { touchUpdatedAt: false });
-  callbacks.onPermissionModeChanged?.(sessionId, permissionMode);
+  broadcast({ type: 'permission.mode', payload: { sessionId, permissionMode } });
 }
 
 /** Another device may have changed the mode while nobody here followed the thread. */
@@ -15,7 +16,7 @@ export async function refreshPermissionMode(subscription: Subscription): Promise
     if (subscription.end.signal.aborted || subscription.knowsPermissionMode) return;
     applyPermissionMode(subscription, mode);
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/subscriptions/permission-mode:1');
+    reportHandled(error);
     console.warn(`[startup-sync] Permission mode refresh failed for ${subscription.sessionId}:`, error);
   }
 }

@@ -1,28 +1,20 @@
 /** One stream of a subscription, from its request to its end. */
 import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
-import type { SessionStatusReason } from '../../../shared/types';
 import { fetchQueueStatus, ThreadUnavailableError } from '../backend-client';
-import {
-  createSSEHandlers,
-  type ExecutionStreamHandlers,
-  processSSEStream,
-  subscribeToExecution,
-} from '../execution-stream';
-import { hydratePendingInterrupt } from '../pending-interrupts';
-import { VALID_PERMISSION_MODES } from '../permission-mode';
+import { processSSEStream, subscribeToExecution } from '../execution-stream';
+import type { Subscription } from '../followed-sessions';
+import * as hub from '../session-hub/events';
 import { isSending } from '../session-runtime';
 import type { SessionStore, SessionUpdates } from '../session-store';
-import { syncThreadFromServer } from '../startup-sync/thread-sync';
-import { applyPermissionMode } from './permission-mode';
-import { clearSessionActivity, markSessionActivity, type Subscription } from './registry';
-import type { SubscriptionError } from './types';
+import { syncThreadFromServer } from '../thread-sync';
+import { dispatchSSEEvent } from './stream-events';
 
 export type StreamEnd =
   /** Closed here, to be opened again at once. */
   | { kind: 'reopen' }
   /** The service closed it in order; `error` is what the execution reported. */
-  | { kind: 'closed'; error?: SubscriptionError }
+  | { kind: 'closed'; error?: string }
   /** The request or the connection failed, or the stream is no longer trusted. */
   | { kind: 'failed'; message: string; error?: undefined }
   /** The service no longer knows the markers. */
@@ -66,10 +58,14 @@ export async function readStream(subscription: Subscription): Promise<StreamEnd>
     noteThread(store, sessionId);
     if (subscription.isCutOff) {
       subscription.isCutOff = false;
-      subscription.callbacks.onExecutionPhase?.(sessionId, null, 0);
+      hub.broadcastSessionExecutionPhase(sessionId, null);
     }
     const caughtUp = markers.catchUp();
-    const result = await processSSEStream(response, createHandlers(subscription, stream.signal), stream, {
+    const onEvent = (name: string, data: Record<string, unknown>) => {
+      // Once the stream has been closed here it comes again.
+      if (!stream.signal.aborted) dispatchSSEEvent(subscription, name, data);
+    };
+    const result = await processSSEStream(response, onEvent, stream, {
       onTrackedEventId: (lastEventId, lastSseEventId) => markers.save({ lastEventId, lastSseEventId }),
     });
     if (result.status === 'sync_required') return { kind: 'out of step' };
@@ -82,9 +78,9 @@ export async function readStream(subscription: Subscription): Promise<StreamEnd>
       console.log(`[startup-sync] Session ${sessionId} ${persistent ? 'stream' : 'execution'} completed`);
       return { kind: 'closed' };
     }
-    return { kind: 'closed', error: { message: result.error.message, kind: 'backend', eventId: result.eventId } };
+    return { kind: 'closed', error: result.error.message };
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/subscriptions/stream:1');
+    reportHandled(error);
     if (stream.signal.aborted) return closedHere();
     if (error instanceof ThreadUnavailableError) return { kind: 'gone', message: error.message };
     if (isSignInNeeded(error)) return { kind: 'signed out' };
@@ -116,7 +112,7 @@ function createMarkers(subscription: Subscription, isWhole: boolean) {
       isWhole = true;
       if (unsaved.lastEventId) save(unsaved);
     } catch (error) {
-      reportHandled(error, 'desktop/src/main/libs/subscriptions/stream:4');
+      reportHandled(error);
       console.warn(`[startup-sync] Failed to fetch what came before the stream of ${sessionId}:`, error);
     }
   };
@@ -124,98 +120,16 @@ function createMarkers(subscription: Subscription, isWhole: boolean) {
 }
 
 async function announceQueue(subscription: Subscription, signal: AbortSignal): Promise<void> {
-  const { sessionId, callbacks, requests } = subscription;
+  const { store, sessionId, requests } = subscription;
   try {
     const { pending_messages: waiting } = await fetchQueueStatus(sessionId);
     if (signal.aborted) return;
-    for (const { id, content } of waiting) callbacks.onUserMessagePending?.(sessionId, content, id);
+    for (const { id, content } of waiting) hub.broadcastUserMessagePending(sessionId, content, id);
     // A prompt that was sent meanwhile may wait there by now.
-    const isOutdated = isSending(sessionId) || requests !== subscription.requests;
-    if (waiting.length === 0 && !isOutdated) callbacks.onUserMessagePendingCleared?.(sessionId);
+    const isOutdated = isSending(store, sessionId) || requests !== subscription.requests;
+    if (waiting.length === 0 && !isOutdated) hub.broadcastUserMessagePendingCleared(sessionId);
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/subscriptions/stream:2');
+    reportHandled(error);
     console.warn(`[startup-sync] Failed to fetch queue for ${sessionId} on reconnect:`, error);
   }
-}
-
-/** What each event does to the session; nothing once the stream has been closed here, for it then comes again. */
-function createHandlers(subscription: Subscription, signal: AbortSignal): ExecutionStreamHandlers {
-  const { store, sessionId, callbacks } = subscription;
-  const session = store.getSession(sessionId);
-
-  /** Binds a callback to the session and counts it as a sign of life. */
-  const live =
-    <Args extends unknown[]>(callback: (sessionId: string, ...args: Args) => void) =>
-    (...args: Args): void => {
-      if (signal.aborted) return;
-      markSessionActivity(sessionId);
-      subscription.isAtRest = false;
-      subscription.silentStreams = 0;
-      callback.call(callbacks, sessionId, ...args);
-    };
-
-  const rest = (reason: SessionStatusReason) => () => {
-    if (signal.aborted || subscription.isAtRest) return;
-    subscription.isAtRest = true;
-    subscription.silentStreams = 0;
-    clearSessionActivity(sessionId);
-    // The next prompt is on its way: the session is not at rest.
-    if (isSending(sessionId)) return;
-    store.updateSession(sessionId, { status: 'idle' });
-    subscription.shownStatus = 'idle';
-    callbacks.onStatusChange(sessionId, 'idle', reason);
-    if (reason === 'execution_complete') callbacks.onUserMessagePendingCleared?.(sessionId);
-  };
-
-  const start = live(() => {
-    store.updateSession(sessionId, { status: 'running' });
-    subscription.shownStatus = 'running';
-    callbacks.onStatusChange(sessionId, 'running');
-  });
-
-  const handlers = createSSEHandlers({
-    pendingPermissions: session?.pendingPermissions ?? new Map(),
-    resolvedPermissionIds: session?.resolvedPermissionIds,
-    onThreadId: start,
-    onExecutionComplete: rest('execution_complete'),
-    onExecutionSuspended: rest('execution_suspended'),
-    onMessage: live((_, message) => {
-      try {
-        store.recordMessage(sessionId, message);
-      } catch (error) {
-        // The cache is a copy; the page still gets what the agent says.
-        reportHandled(error, 'desktop/src/main/libs/subscriptions/stream:3');
-        console.error(`[startup-sync] Failed to store a message of ${sessionId}:`, error);
-      }
-      callbacks.onMessage(sessionId, message);
-    }),
-    onPermissionRequest: live((_, toolUseId, toolName, question, kind, toolCallId) => {
-      // Kept for a page that is loaded anew.
-      hydratePendingInterrupt(store, sessionId, question);
-      callbacks.onPermissionRequest(sessionId, toolUseId, toolName, question, kind, toolCallId);
-    }),
-    onPermissionDismissed: live(callbacks.onPermissionDismissed),
-    onPermissionModeChanged: (threadId, value) => {
-      const mode = VALID_PERMISSION_MODES.find((valid) => valid === value);
-      if (signal.aborted || threadId !== sessionId || !mode) return;
-      subscription.knowsPermissionMode = true;
-      applyPermissionMode(subscription, mode);
-    },
-    onExecutionPhase: (phase, workspaceCount) => {
-      if (signal.aborted) return;
-      callbacks.onExecutionPhase?.(sessionId, phase === 'waking_workspaces' ? phase : null, workspaceCount);
-    },
-    onNotificationError: callbacks.onNotificationError && live(callbacks.onNotificationError),
-    onSpawnWorkspace: callbacks.onSpawnWorkspace && live(callbacks.onSpawnWorkspace),
-    onA2AConversationUpdated: callbacks.onA2AConversationUpdated && live(callbacks.onA2AConversationUpdated),
-    onUserMessagePending: callbacks.onUserMessagePending && live(callbacks.onUserMessagePending),
-    onUserMessage: callbacks.onUserMessage && live(callbacks.onUserMessage),
-    onToolCallProgress: callbacks.onToolCallProgress && live(callbacks.onToolCallProgress),
-    onLocalAgentEvent: callbacks.onLocalAgentEvent && live(callbacks.onLocalAgentEvent),
-    onPanelUpdate: callbacks.onPanelUpdate && live(callbacks.onPanelUpdate),
-    onPanelQuery: callbacks.onPanelQuery && live(callbacks.onPanelQuery),
-  });
-  // Each execution on a stream that outlives them has its start.
-  if (subscription.persistent) handlers.session_start = start;
-  return handlers;
 }

@@ -2,12 +2,11 @@
 import { reportHandled } from '../../../shared/report-handled';
 import { getLocalAgentWorkspacePath } from '../agent-store';
 import { inBackground } from '../background';
+import { getSubscription, lastSessionActivity, reopenStream, stopSubscription } from '../followed-sessions';
 import { whileCurrent } from '../session-runtime';
 import type { SessionStore } from '../session-store';
-import { syncThreadFromServer } from '../startup-sync/thread-sync';
-import { buildThreadCallbacks, buildTurnCallbacks } from './callbacks';
+import { syncThreadFromServer } from '../thread-sync';
 import { subscribeToExecutingSession } from './execution';
-import { getSubscription, lastSessionActivity, reopenStream, stopSubscription } from './registry';
 
 /** At most one thread between agents is followed for the page at a time. */
 let activeA2AThread: string | null = null;
@@ -33,7 +32,7 @@ export async function ensureThreadSubscription(
   }
   stopSubscription(threadId);
   inBackground(
-    subscribeToExecutingSession(store, threadId, buildThreadCallbacks(), { persistent: true }),
+    subscribeToExecutingSession(store, threadId, { persistent: true }),
     `[session.subscribe-thread] Failed to follow ${threadId}:`,
   );
 }
@@ -48,7 +47,7 @@ async function agentFolder(agentSlug: string): Promise<string | undefined> {
   try {
     return await getLocalAgentWorkspacePath(agentSlug);
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/subscriptions/thread:1');
+    reportHandled(error);
     return undefined;
   }
 }
@@ -69,7 +68,7 @@ export function ensureExecutionSubscriptionFallback(
     reopenStream(sessionId);
   }
   inBackground(
-    subscribeToExecutingSession(store, sessionId, buildTurnCallbacks(), { forceFresh }),
+    subscribeToExecutingSession(store, sessionId, { forceFresh }),
     `[runner-fallback] Failed to subscribe to ${sessionId}:`,
   );
 }

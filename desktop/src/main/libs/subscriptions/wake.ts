@@ -10,7 +10,14 @@ import { broadcast } from '../session-hub/broadcast';
 import { getMachineId } from '../system-info';
 import { resolveUsersBase } from '../workspace-paths';
 import { ensureUserRootWorkspaceSpawned, spawnWorkspace } from '../workspace-spawner';
-import type { SpawnWorkspaceEvent } from './types';
+
+/** A request of the service to start the runtime of a workspace on this machine. */
+export interface SpawnWorkspaceEvent {
+  workspace_id?: string;
+  path?: string;
+  machine_id?: string;
+  request_id?: string;
+}
 
 const wakes = singleFlight<string, void>();
 

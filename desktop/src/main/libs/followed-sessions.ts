@@ -1,12 +1,9 @@
 /** Which sessions are followed: at most one subscription each. */
-import type { SessionStatus } from '../../../shared/types';
-import type { SessionStore } from '../session-store';
-import type { ExecutingSessionCallbacks } from './types';
+import type { SessionStore } from './session-store';
 
 export interface Subscription {
   readonly store: SessionStore;
   readonly sessionId: string;
-  readonly callbacks: ExecutingSessionCallbacks;
   readonly persistent: boolean;
   /** Aborted when the subscription is to end. */
   readonly end: AbortController;
@@ -22,8 +19,6 @@ export interface Subscription {
   isAtRest: boolean;
   /** How many streams in a row brought nothing, the open one included. */
   silentStreams: number;
-  /** What the page was last told. The store's status may differ: a sync writes it silently. */
-  shownStatus: SessionStatus;
   /** The page was told that the service can't be reached. */
   isCutOff: boolean;
   /** A change was announced on the stream; what is fetched beside it may be older. */

@@ -1,8 +1,8 @@
 import { isWindowReady } from '../../main-window';
 import { getPendingInterrupts } from '../pending-interrupts';
-import { broadcastHydratedPendingInterrupt } from '../session-hub/interrupts';
-import { getSessionStore } from '../session-hub/store';
 import { isSyncDone } from '../session-runtime';
+import { broadcastHydratedPendingInterrupt } from './questions';
+import { getSessionStore } from './store';
 
 /** Asks the page again what waits for the user, once it is ready and the sessions are in line with the service. */
 export async function maybeBroadcastPendingInterrupts(): Promise<void> {

@@ -1,14 +1,12 @@
-import { besides } from '../../../shared/async';
-import { DESKTOP_INITIAL_PAGE_SIZE } from '../../../shared/constants';
-import { reportHandled } from '../../../shared/report-handled';
-import { fetchConversationPage, fetchPermissionMode, fetchQueueStatus } from '../backend-client';
-import { currentSessionStore, isCurrentStore, isFirstPromptUnderWay, whileCurrent } from '../session-runtime';
-import type { SessionStore } from '../session-store';
-import { syncThreadFromServer } from '../startup-sync/thread-sync';
-import { broadcast } from './broadcast';
-import { broadcastUserMessagePending } from './events';
-import { sendHistoryPage, sendLocalHistory } from './history-page';
-import { broadcastHydratedPendingInterrupt } from './interrupts';
+import { besides } from '../../shared/async';
+import { DESKTOP_INITIAL_PAGE_SIZE } from '../../shared/constants';
+import { reportHandled } from '../../shared/report-handled';
+import { fetchConversationPage, fetchPermissionMode, fetchQueueStatus } from './backend-client';
+import { broadcast, broadcastHydratedPendingInterrupt, broadcastUserMessagePending } from './session-hub';
+import { sendHistoryPage, sendLocalHistory } from './session-hub/history-page';
+import { currentSessionStore, isCurrentStore, isFirstPromptUnderWay, whileCurrent } from './session-runtime';
+import type { SessionStore } from './session-store';
+import { syncThreadFromServer } from './thread-sync';
 
 /** Sends the first page of a session that the page should load again. */
 export async function broadcastSessionHistory(sessionId: string): Promise<void> {
@@ -42,12 +40,11 @@ export async function sendFirstHistoryPage(
     if (isCurrentStore(store)) tellNews?.();
     throw error;
   });
-  const status = store.getSession(sessionId)?.status;
-  if (!status) {
+  if (!store.hasSession(sessionId)) {
     broadcast({ type: 'session.deleted', payload: { sessionId } });
     return;
   }
-  sendHistoryPage(store, sessionId, status, page);
+  sendHistoryPage(store, sessionId, page);
   tellNews?.();
   broadcastHydratedPendingInterrupt(store, sessionId, summary.pending_interrupt);
   await sendWaitingPrompts(store, sessionId);
@@ -63,7 +60,7 @@ async function sendPermissionMode(store: SessionStore, sessionId: string): Promi
     store.updateSession(sessionId, { permissionMode }, { touchUpdatedAt: false });
     broadcast({ type: 'permission.mode', payload: { sessionId, permissionMode } });
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/session-hub/history:2');
+    reportHandled(error);
   }
 }
 
@@ -73,7 +70,7 @@ async function sendWaitingPrompts(store: SessionStore, sessionId: string): Promi
     const { pending_messages: waiting } = await whileCurrent(store, fetchQueueStatus(sessionId));
     for (const { id, content } of waiting) broadcastUserMessagePending(sessionId, content, id);
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/session-hub/history:1');
+    reportHandled(error);
   }
 }
 

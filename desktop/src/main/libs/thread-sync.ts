@@ -1,13 +1,12 @@
 /** Brings one thread's local copy in line with the service, which is the authority on it. */
-import { besides } from '../../../shared/async';
-import { DESKTOP_INITIAL_PAGE_SIZE } from '../../../shared/constants';
-import { reportHandled } from '../../../shared/report-handled';
-import type { SessionMessage, SessionStatus } from '../../../shared/types';
-import { isWindowReady } from '../../main-window';
-import { getLocalAgentWorkspacePath } from '../agent-store';
+import { besides } from '../../shared/async';
+import { DESKTOP_INITIAL_PAGE_SIZE } from '../../shared/constants';
+import { reportHandled } from '../../shared/report-handled';
+import type { SessionMessage } from '../../shared/types';
+import { isWindowReady } from '../main-window';
+import { getLocalAgentWorkspacePath } from './agent-store';
 import {
   type BackgroundOption,
-  type ConversationEvent,
   type ConversationEventsPage,
   type ConversationSummary,
   type EventsSinceResponse,
@@ -15,20 +14,21 @@ import {
   fetchConversationSummary,
   fetchEventsSince,
   ThreadUnavailableError,
-} from '../backend-client';
-import { createSSEHandlers, dispatchSSEEvent } from '../execution-stream';
-import { clearSessionInterrupts, hydratePendingInterrupt } from '../pending-interrupts';
-import { broadcast } from '../session-hub/broadcast';
+} from './backend-client';
+import { stopSubscription } from './followed-sessions';
+import { clearSessionInterrupts, hydratePendingInterrupt } from './pending-interrupts';
 import {
-  broadcastPermissionRequestDismissed,
+  broadcast,
+  broadcastSessionStatus,
   broadcastStreamMessage,
-  broadcastUserPrompt,
-} from '../session-hub/events';
-import { convertEventsToMessages, sendHistoryPage } from '../session-hub/history-page';
-import { forgetDelivered, isFirstPromptUnderWay, isSending, whileCurrent } from '../session-runtime';
-import { normalizeAgentSlug, type SessionStore } from '../session-store';
-import { stopSubscription } from '../subscriptions/registry';
-import { resolveWorkspacePathForDisplay } from '../workspace-paths';
+  dismissQuestions,
+  report,
+  settleQuestion,
+} from './session-hub';
+import { convertEventsToMessages, sendHistoryPage } from './session-hub/history-page';
+import { forgetDelivered, isFirstPromptUnderWay, whileCurrent } from './session-runtime';
+import { normalizeAgentSlug, type SessionStore, type Turn } from './session-store';
+import { resolveWorkspacePathForDisplay } from './workspace-paths';
 
 export interface ThreadSyncOptions extends BackgroundOption {
   /** A summary that was fetched already. */
@@ -59,32 +59,36 @@ export async function syncThreadFromServer(
   if (!session) {
     const summary = await fetchSummary();
     if (!summary) return null;
-    await syncNewSession(store, summary, options);
+    await syncNewSession(store, summary, { ...options, asOf });
     hydratePendingInterrupt(store, threadId, summary.pending_interrupt);
     return summary;
   }
 
   try {
     const marker = session.lastEventId;
-    const since = marker ? besides(fetchEventsSince(threadId, marker, options)) : undefined;
+    const { knownSummary } = options;
+    const isUpToDate = marker !== undefined && knownSummary?.last_event_id === marker;
+    const since = marker && !isUpToDate ? besides(fetchEventsSince(threadId, marker, options)) : undefined;
     const summary = await fetchSummary();
     if (!summary) return dropSession(store, threadId);
-    const news: News = await whileCurrent(store, since ?? fetchNewest(summary, options));
+    const news: News | undefined = isUpToDate
+      ? undefined
+      : await whileCurrent(store, since ?? fetchNewest(summary, options));
     // Deleted here in the meantime.
     if (!store.hasSession(threadId)) return null;
     const current: ConversationSummary = {
       ...summary,
-      last_event_id: news.last_event_id,
-      is_executing: news.is_executing ?? summary.is_executing,
+      last_event_id: news ? news.last_event_id : marker,
+      is_executing: news?.is_executing ?? summary.is_executing,
     };
-    await applyConversationSummaryToExistingSession(store, current, asOf, options.agentFolder);
-    hydratePendingInterrupt(store, threadId, current.pending_interrupt);
-    if (marker !== news.last_event_id || news.marker_found === false) {
+    if (news && (marker !== news.last_event_id || news.marker_found === false)) {
       await syncExistingSession(store, current, marker, news, options);
     }
+    await applyConversationSummaryToExistingSession(store, current, asOf, options.agentFolder);
+    hydratePendingInterrupt(store, threadId, current.pending_interrupt);
     return current;
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/startup-sync/thread-sync:1');
+    reportHandled(error);
     if (error instanceof ThreadUnavailableError) return dropSession(store, threadId);
     throw error;
   }
@@ -102,18 +106,19 @@ async function fetchNewest(summary: ConversationSummary, options: BackgroundOpti
 function dropSession(store: SessionStore, threadId: string): null {
   const session = store.getSession(threadId);
   if (!session || session.claudeSessionId) removeSession(store, threadId);
-  else if (session.status === 'running' && !isSending(threadId)) {
-    store.updateSession(threadId, { status: 'idle' }, { touchUpdatedAt: false });
-  }
+  // The service never took its prompt, which is here alone.
+  else report(store, threadId, { type: 'gone' });
   return null;
 }
 
-/** Removes a session and all that goes on for it. */
+/** Removes a session and all that goes on for it, here and in the page. */
 export function removeSession(store: SessionStore, sessionId: string): boolean {
   stopSubscription(sessionId);
   clearSessionInterrupts(sessionId);
   forgetDelivered(sessionId);
-  return store.deleteSession(sessionId);
+  const isRemoved = store.deleteSession(sessionId);
+  if (isRemoved) broadcast({ type: 'session.deleted', payload: { sessionId } });
+  return isRemoved;
 }
 
 /** Takes over what the summary says of a session that is here; its messages and their marker stay. */
@@ -127,6 +132,7 @@ export async function applyConversationSummaryToExistingSession(
   const cwd = await whileCurrent(store, resolveCwd(summary, agentFolder));
   const session = store.getSession(id);
   if (!session) return;
+  const { title, workspaceId, status } = session;
   store.setDefaultThread(id, summary.is_default === true);
   const updatedAt = parseServerTimestamp(summary.updated_at);
   store.updateSession(
@@ -134,19 +140,24 @@ export async function applyConversationSummaryToExistingSession(
     {
       claudeSessionId: session.claudeSessionId || id,
       title: summary.title || session.title,
-      // What the session's own stream or the user has done since is newer than the summary.
-      ...(session.statusAsOf > asOf || isSending(id) ? {} : { status: statusOf(summary) }),
       cwd: cwd || session.cwd,
       workspaceId: summary.spawn_workspace_id,
       agentSlug: normalizeAgentSlug(summary.agent_slug) ?? session.agentSlug,
       a2aCount: summary.a2a_count ?? store.getStoredSession(id)?.a2aCount ?? 0,
       ...(updatedAt === undefined ? {} : { updatedAt }),
     },
-    { touchUpdatedAt: false, asOf },
+    { touchUpdatedAt: false },
   );
+  const isTold = report(store, id, { type: 'summary', turn: turnOf(summary), asOf }) !== status;
+  if (!isTold && (session.title !== title || session.workspaceId !== workspaceId)) broadcastSessionStatus(id);
+  // Nobody waits for an answer in a thread that is at rest.
+  if (session.work.turn === 'over') dismissQuestions(store, id, summary.pending_interrupt?.id);
 }
 
-const statusOf = (summary: ConversationSummary): SessionStatus => (summary.is_executing ? 'running' : 'idle');
+export const turnOf = ({ is_executing: isExecuting, pending_interrupt: question }: ConversationSummary): Turn => {
+  if (isExecuting) return 'running';
+  return question && !question.silent ? 'suspended' : 'over';
+};
 
 /** Stores a thread that is not here yet, with its newest messages. A failed request leaves nothing behind. */
 export async function syncNewSession(
@@ -166,7 +177,6 @@ export async function syncNewSession(
       id,
       title: summary.title,
       isDefaultThread: summary.is_default,
-      status: statusOf(summary),
       lastEventId: summary.last_event_id,
       cwd,
       workspaceId: summary.spawn_workspace_id,
@@ -177,6 +187,7 @@ export async function syncNewSession(
     });
     if (messages.length > 0) store.recordMessages(id, messages);
   });
+  report(store, id, { type: 'summary', turn: turnOf(summary), asOf: options.asOf ?? 0 });
   console.log(`[startup-sync] Added session ${id} with ${messages.length} messages`);
 }
 
@@ -199,32 +210,30 @@ async function syncExistingSession(
       forgetDelivered(id);
       broadcast({ type: 'session.clear_messages', payload: { sessionId: id } });
     }
-    const asked = marker ? [...(store.getSession(id)?.pendingPermissions.keys() ?? [])] : [];
     const page = news.has_more
       ? news
       : await whileCurrent(store, fetchConversationPage(id, undefined, DESKTOP_INITIAL_PAGE_SIZE, options));
     // Nobody waits for the answer to a question that went with its transcript.
-    const gone = asked
-      .filter((askedId) => askedId !== question?.id && !page.events.some(({ data }) => data.id === askedId))
-      .map((askedId) => ({ type: 'interrupt_resolved', data: { interrupt_id: askedId } }));
-    settleQuestions(store, id, [...page.events, ...gone]);
+    if (marker) dismissQuestions(store, id, question?.id);
+    for (const event of page.events) settleQuestion(store, id, event);
     const messages = convertEventsToMessages(page.events);
     store.transaction(() => {
       store.replaceMessages(id, messages);
-      store.updateSession(id, { lastEventId: news.last_event_id, lastSseEventId: undefined });
+      const markers = { lastEventId: news.last_event_id, lastSseEventId: undefined };
+      store.updateSession(id, markers, { touchUpdatedAt: false });
     });
-    announceNews(() => sendHistoryPage(store, id, store.getSession(id)?.status ?? 'idle', page));
+    announceNews(() => sendHistoryPage(store, id, page));
     console.log(`[startup-sync] Reloaded latest page for ${id}: ${messages.length} messages`);
     return;
   }
-  settleQuestions(store, id, news.events);
+  for (const event of news.events) settleQuestion(store, id, event);
   const messages = convertEventsToMessages(news.events);
   store.transaction(() => {
     // What a broken stream left of an assistant message is completed, not kept.
     for (const message of messages) store.recordMessage(id, message);
     // A subscription that has read on meanwhile knows better.
     if (news.last_event_id && store.getSession(id)?.lastEventId === marker) {
-      store.updateSession(id, { lastEventId: news.last_event_id });
+      store.updateSession(id, { lastEventId: news.last_event_id }, { touchUpdatedAt: false });
     }
   });
   announceNews(() => {
@@ -234,29 +243,11 @@ async function syncExistingSession(
   else console.log(`[startup-sync] Updated session ${id} with ${messages.length} messages`);
 }
 
-const SETTLING_EVENTS = new Set(['tool_call_result', 'interrupt_response', 'interrupt_resolved']);
-
-/** Takes back what the user was asked here and has answered on another device. */
-function settleQuestions(store: SessionStore, id: string, events: ConversationEvent[]): void {
-  const session = store.getSession(id);
-  if (!session) return;
-  const { pendingPermissions, resolvedPermissionIds } = session;
-  const handlers = createSSEHandlers({
-    pendingPermissions,
-    resolvedPermissionIds,
-    onMessage: () => undefined,
-    onPermissionRequest: () => undefined,
-    onPermissionDismissed: (toolUseId) => broadcastPermissionRequestDismissed(id, toolUseId),
-  });
-  for (const { type, data } of events) if (SETTLING_EVENTS.has(type)) dispatchSSEEvent(type, data, handlers);
-}
-
 function announce(store: SessionStore, sessionId: string, message: SessionMessage): void {
   const isQuestion = message.type === 'system' && message.subtype === 'interrupt';
   // The page has let go of a question that is answered.
   if (isQuestion && store.getSession(sessionId)?.resolvedPermissionIds.has(message.id)) return;
-  if (!broadcastStreamMessage(sessionId, message) || message.type !== 'user_prompt') return;
-  broadcastUserPrompt(sessionId, message.prompt, message.queue_item_id);
+  broadcastStreamMessage(sessionId, message);
 }
 
 async function resolveCwd(
@@ -270,7 +261,7 @@ async function resolveCwd(
   try {
     return await agentFolder(summary.agent_slug);
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/startup-sync/thread-sync:2');
+    reportHandled(error);
     return undefined;
   }
 }
