@@ -148,6 +148,15 @@ test('an outage is not an empty list, and leaves an agent its thread', async () 
   await expect(store.getAll()).rejects.toThrow('[agents] Missing user_id for local storage path');
 });
 
+test("an agent's new thread is used also when it could not be stored, and that is told", async () => {
+  const logged = vi.spyOn(console, 'error').mockReturnValue();
+  answer = (method) =>
+    method === 'PATCH' ? { status: 403, body: { message: 'Read only' } } : { body: { slug: 'ada', thread_id: 't1' } };
+  expect(await store.ensureDedicatedThread('ada')).toBe('t1');
+  expect(logged.mock.lastCall?.[1]).toMatchObject({ message: 'Read only' });
+  logged.mockRestore();
+});
+
 test('a blank budget is none, not one of nothing', () => {
   const budgets = [' ', '12.5', 0].map((budget) => store.validateConfig({ daily_budget_usd: budget }).daily_budget_usd);
   expect(budgets).toEqual([undefined, 12.5, 0]);

@@ -18,10 +18,11 @@ export async function ensureDedicatedThread(slug: string): Promise<string | null
   const threadId = await createDedicatedThread(slug);
   if (!threadId) return null;
   try {
-    await backendFetch(agentPath(slug), {
+    const reply = await backendFetch(agentPath(slug), {
       method: 'PATCH',
       body: JSON.stringify({ project: { ...agent.project, thread_id: threadId } }),
     });
+    await assertOk(reply, `Update failed: ${reply.status}`);
   } catch (error) {
     reportHandled(error, 'desktop/src/main/libs/agent-store/binding:1');
     console.error('[agents] Failed to PATCH thread_id to server:', error);
