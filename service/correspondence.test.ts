@@ -86,3 +86,24 @@ test('pages reach back to the first message, and forward from any position', asy
   const rest = await messagesOf(ada, id, `?limit=4&after_sequence=${first.sync_cursor}`);
   expect([texts(rest), rest.has_more_after]).toEqual(['5,6,7', false]);
 });
+
+test('a word to the agent sets the others in motion', async () => {
+  const ada = new TestClient(service);
+  await ada.send('others', '#meet #stranger #write-to:robin/research');
+  await service.control.settled('others');
+  expect((await ada.request('GET', '/api/connections/pending')).body).toMatchObject([{ username: 'robin' }]);
+  const [desk, robin] = await conversationsOf(ada);
+  expect(robin).toMatchObject({ counterparty_identity: '@robin/research', source: 'a2a' });
+  await expect.poll(async () => (await messagesOf(ada, robin.id)).messages.length).toBe(3);
+
+  expect(desk).toMatchObject({ source: 'channel', pending_review_count: 1, status: 'pending' });
+  const [waiting] = (await messagesOf(ada, desk.id)).messages;
+  expect(waiting.metadata).toEqual({ review_required: true, review_state: 'pending' });
+  const decision = { action: 'accept', reply_text: 'Until Friday', message_id: waiting.id };
+  const resolve = () => ada.request('POST', `/api/a2a/conversations/${desk.id}/resolve`, decision);
+  expect([(await resolve()).status, (await resolve()).status]).toEqual([200, 409]);
+  expect((await messagesOf(ada, desk.id)).messages).toMatchObject([
+    { metadata: { review_state: 'accepted' } },
+    { content: 'Until Friday', author_kind: 'owner' },
+  ]);
+});

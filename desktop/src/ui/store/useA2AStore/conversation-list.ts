@@ -2,6 +2,7 @@
 import type { A2AConversation } from '../../../shared/a2a-records';
 import { getErrorMessage } from '../../../shared/api-errors';
 import { singleFlight } from '../../../shared/async';
+import { parseDealCommerce } from '../../../shared/deal-commerce';
 import { reportHandled } from '../../../shared/report-handled';
 import { isPlainObject, isText } from '../../../shared/values';
 import { readListCache, writeListCache } from './list-cache';
@@ -35,8 +36,13 @@ export interface ConversationList {
   reset: () => void;
 }
 
+/** As the service sends them; only deals are read more closely, whose parts nobody checks again. */
 const readConversations = (value: unknown): A2AConversation[] =>
-  Array.isArray(value) ? value.filter((entry) => isPlainObject(entry) && isText(entry.id)) : [];
+  Array.isArray(value)
+    ? value
+        .filter((entry) => isPlainObject(entry) && isText(entry.id))
+        .map((entry) => (entry.commerce ? { ...entry, commerce: parseDealCommerce(entry.commerce) } : entry))
+    : [];
 
 export function createConversationList({ get, set, user }: A2AAccess): ConversationList {
   const reads = singleFlight<object, void>();

@@ -2,6 +2,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { A2AMessage } from '../../../shared/a2a-records';
 import { overrideBridge } from '../../services/desktop-bridge';
+import { readDrafts } from '../../services/drafts';
+import { draftTo, messageDraft, setMessageDraft } from '../message-drafts';
 import { useAppStore } from '../useAppStore';
 import { useA2AStore } from '.';
 import { putCachedMessages } from './message-cache';
@@ -34,6 +36,7 @@ beforeEach(() => {
   useAppStore.setState({ activeTab: 'a2a' });
   restore = overrideBridge({
     a2a: { getListCache: async () => null, setListCache: async () => undefined },
+    drafts: { read: async () => [], keep: async () => undefined },
     api: {
       fetch: ({ path, body }) =>
         new Promise((resolve) => {
@@ -161,6 +164,24 @@ test('a refused reply leaves no trace, and its reason is shown', async () => {
   expect(store().error).toBe('Too long');
   store().selectConversation('c');
   expect(shown()).toEqual(['m1']);
+});
+
+test('a reply that was taken without an answer leaves the composer when it appears', async () => {
+  await readDrafts('ada');
+  const place = draftTo.conversation('c');
+  setMessageDraft(place, 'Hi ');
+  await open('c', [1], { sync_cursor: 1 });
+  const reply = store().replyToConversation('c', 'Hi');
+  const sent = await take('c/reply');
+  await sent.answer({}, 504);
+  await (await take('c/messages')).answer({ messages: [message(1)] });
+  expect([await reply, shown(), messageDraft(place)]).toEqual([false, ['m1'], 'Hi ']);
+
+  const payload = { sessionId: '', conversationId: 'c', messageId: 'm2' };
+  store().handleServerEvent({ type: 'a2a.conversation_updated', payload });
+  const { client_message_id } = sent.body;
+  await (await take('c/messages')).answer({ messages: [message(2, { metadata: { client_message_id } })] });
+  expect([shown(), messageDraft(place)]).toEqual([['m1', 'm2'], '']);
 });
 
 test('lists of messages hold each one once, in one order', () => {

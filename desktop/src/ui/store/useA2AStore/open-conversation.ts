@@ -195,7 +195,8 @@ export function createOpenConversation({ get, set, user }: A2AAccess, list: Conv
 
   async function markRead(): Promise<void> {
     const { selectedConversationId: id, messages } = get();
-    const newest = latestMessageTimestamp(messages);
+    // One that is on its way has its time from this computer's clock.
+    const newest = latestMessageTimestamp(messages.filter(({ status }) => status !== 'sending'));
     if (!id || !newest || !isInView()) return;
     if (Date.parse(readMarks.get(id) ?? '') >= Date.parse(newest)) return;
     const isSame = user.same();
