@@ -14,10 +14,12 @@ beforeEach(() => {
 const read = async (path: string) => (await client.request('GET', path)).body;
 
 test('every call of a model is counted, and a busy account is read page by page', async () => {
+  const { userId } = client.account;
+  service.control.seedThread(userId, { threadId: 'thread' });
+  service.control.seedUsage(userId, 10_000);
   await client.send('thread', '#command');
   await service.control.settled('thread');
-  expect((await read('/api/usage/overview')).summary.request_count).toBe(2);
-  service.control.seedUsage(client.account.userId, 10_000);
+  expect((await read('/api/usage/overview')).summary.request_count).toBe(10_002);
   const { items, total_pages } = await read('/api/usage/calls?limit=50&page=1');
   expect(total_pages).toBe(201);
   const last = (await read('/api/usage/calls?limit=50&page=201')).items;

@@ -133,7 +133,7 @@ export async function openWindow(environment?: NodeJS.ProcessEnv) {
     await desk.remove();
     await service.close();
   };
-  return { service, page, close };
+  return { service, desk, page, close };
 }
 
 /** Signs in to an account of the service by e-mail code, as the sign-in screen does. */

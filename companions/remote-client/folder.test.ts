@@ -31,7 +31,7 @@ symlinkSync(join(base, 'party-secret'), at('out'));
 symlinkSync(join(base, 'nowhere.txt'), at('dangling'));
 symlinkSync(at('notes'), at('same'));
 
-test.each([
+const OUTSIDE = [
   '../secret.txt',
   join(base, 'secret.txt'),
   'out.txt',
@@ -39,15 +39,20 @@ test.each([
   'out/a/b.txt',
   'dangling',
   '../party-secret/x',
-])('nothing outside is read, written or removed: %s', async (path) => {
-  const acts = [folder.read(path), folder.write(path, bytes('x'), true), folder.edit(path, 'secret', 'x')];
-  for (const outcome of await Promise.allSettled(acts)) expect(outcome.status).toBe('rejected');
-  await folder.remove(path).catch(() => undefined);
+];
+
+function expectOutsideUntouched(): void {
   expect(readFileSync(join(base, 'secret.txt'), 'utf8')).toBe('secret');
   expect([readdirSync(join(base, 'party-secret')), readdirSync(base)]).toEqual([
     [],
     ['party', 'party-secret', 'secret.txt'],
   ]);
+}
+
+test.each(OUTSIDE)('nothing outside is read or written: %s', async (path) => {
+  const acts = [folder.read(path), folder.write(path, bytes('x'), true), folder.edit(path, 'secret', 'x')];
+  for (const outcome of await Promise.allSettled(acts)) expect(outcome.status).toBe('rejected');
+  expectOutsideUntouched();
 });
 
 test('files are written whole and keep their rights; links that stay inside work', async () => {
@@ -70,4 +75,15 @@ test('files are written whole and keep their rights; links that stay inside work
     'run.sh file',
     'same directory',
   ]);
+});
+
+test('what is removed is gone with all that is in it, but nothing outside, nor what a link leads to', async () => {
+  mkdirSync(at('skills/lists'), { recursive: true });
+  writeFileSync(at('skills/lists/SKILL.md'), '');
+  for (const path of [...OUTSIDE, '.', '..', 'skills/..', 'skills/lists', 'same', 'gone/file']) {
+    await folder.remove(path).catch(() => undefined);
+  }
+  expectOutsideUntouched();
+  expect(readdirSync(root).sort()).toEqual(['notes', 'out', 'run.sh', 'skills']);
+  expect(readdirSync(at('skills'))).toEqual([]);
 });

@@ -81,9 +81,13 @@ export class Folder {
     return { old: text, new: changed };
   }
 
+  /** A file or a folder with all that is in it; of a link only the link. Never the folder itself that is served. */
   async remove(path: string): Promise<void> {
-    const place = await this.findForWriting(path, false);
-    await rm(place, { force: true });
+    const target = resolve(this.root, path);
+    const parent = await realpath(dirname(target)).catch(() => null);
+    if (!parent) return;
+    await this.assertInside(path, parent);
+    await rm(join(parent, basename(target)), { recursive: true, force: true });
   }
 
   /** The one command that this client knows; it says where it runs. It has the rights of the user. */

@@ -28,6 +28,9 @@ export interface Server {
   config: Fields;
 }
 
+export const HOOKS_FILE = 'hooks/hooks.json';
+export const SERVERS_FILE = '.mcp.json';
+
 /** Fails for what isn't there. */
 export interface Files {
   list(path: string): Promise<{ name: string; type: string }[]>;
@@ -74,7 +77,7 @@ export const readPlugins = (files: Files, folder: string): Promise<Plugin[]> =>
 
 /** Hooks lie in their file as matchers by event. */
 export async function readHooks(files: Files, folder: string): Promise<Hook[]> {
-  const byEvent = (await readRecord(files, posix.join(folder, 'hooks/hooks.json')))?.hooks;
+  const byEvent = (await readRecord(files, posix.join(folder, HOOKS_FILE)))?.hooks;
   if (!isPlainObject(byEvent)) return [];
   return Object.entries(byEvent).flatMap(([event, matchers]) =>
     Array.isArray(matchers) ? matchers.flatMap((matcher) => readHook(event, matcher) ?? []) : [],
@@ -94,7 +97,7 @@ export function readHook(event: string, matcher: unknown): Hook | null {
 }
 
 export async function readServers(files: Files, folder: string): Promise<Server[]> {
-  return serversOf((await readRecord(files, posix.join(folder, '.mcp.json')))?.mcpServers);
+  return serversOf((await readRecord(files, posix.join(folder, SERVERS_FILE)))?.mcpServers);
 }
 
 export const serversOf = (byName: unknown): Server[] =>
@@ -119,7 +122,7 @@ const readText = (files: Files, path: string): Promise<string | null> =>
     () => null,
   );
 
-async function readRecord(files: Files, path: string): Promise<Fields | null> {
+export async function readRecord(files: Files, path: string): Promise<Fields | null> {
   try {
     const value: unknown = JSON.parse((await readText(files, path)) ?? '');
     return isPlainObject(value) ? value : null;

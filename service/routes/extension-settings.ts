@@ -1,14 +1,18 @@
 /** Adding and removing single hooks, permission rules and MCP servers. */
 import { isPlainObject, isText } from '../../desktop/src/shared/values';
 import { type Body, readBody, refuse, required } from '../answers';
+import { levelOf } from '../extension-levels';
 import { type Hook, readHook, serversOf } from '../extensions/package';
 import { agentPlace, placeToChange, userPlace, workspacePlace } from '../extensions/places';
 import type { App, Service } from '../service';
-import { extensionsOf, levelOf, RULE_SECTIONS, type RuleSection } from '../state/extensions';
+import { extensionsOf, RULE_SECTIONS, type RuleSection } from '../state/extensions';
+import { fromFolder } from '../state/folders';
+import { ownExtensionsOf } from '../state/own-extensions';
 import { ownThread } from '../thread-access';
 
 export function register(app: App, service: Service): void {
   const extensions = extensionsOf(service);
+  const own = ownExtensionsOf(service);
 
   app.post('/api/hooks/entry/by-scope', async (c) => {
     const place = placeToChange(service, c);
@@ -28,7 +32,10 @@ export function register(app: App, service: Service): void {
     const known = extensions.of(place).hooks.find((hook) => isSameMatcher(hook, removed));
     // Commands that were added meanwhile stay.
     const commands = known?.commands.filter((command) => !holds(removed, command)) ?? [];
-    if (!known || commands.length === known.commands.length) refuse(404, 'This hook is not there any more.');
+    if (!known || commands.length === known.commands.length) {
+      if (!(await fromFolder(own.removeHook(place, removed)))) refuse(404, 'This hook is not there any more.');
+      return c.json({ removed: true });
+    }
     extensions.change(place, ({ hooks }) => ({
       hooks: hooks.flatMap((hook) => (hook !== known ? hook : commands.length ? { ...hook, commands } : [])),
     }));
@@ -85,27 +92,28 @@ export function register(app: App, service: Service): void {
     return c.json({ saved: true });
   });
 
-  app.delete('/api/mcp/server/by-scope', (c) => {
+  app.delete('/api/mcp/server/by-scope', async (c) => {
     const place = placeToChange(service, c);
+    const removed = c.req.query('name') ?? '';
     const { servers } = extensions.of(place);
-    const left = servers.filter(({ name }) => name !== c.req.query('name'));
-    if (left.length === servers.length) refuse(404, 'This server is not there any more.');
-    extensions.change(place, () => ({ servers: left }));
+    const left = servers.filter(({ name }) => name !== removed);
+    if (left.length < servers.length) extensions.change(place, () => ({ servers: left }));
+    else if (!(await fromFolder(own.removeServer(place, removed)))) refuse(404, 'This server is not there any more.');
     return c.json({ removed: true });
   });
 
-  app.get('/api/mcp/config/by-scope', (c) => {
+  app.get('/api/mcp/config/by-scope', async (c) => {
     const { scope } = c.req.query();
-    const mcpServers = scope === 'system' ? {} : levelOf(extensions, placeToChange(service, c)).mcpServers;
+    const mcpServers = scope === 'system' ? {} : (await levelOf(service, placeToChange(service, c))).mcpServers;
     return c.json({ config: { mcpServers } });
   });
 
   const sourcePlace = (userId: string, { source, workspace_id = '' }: Record<string, string>) =>
     source === 'workspace' ? workspacePlace(service, userId, workspace_id) : userPlace(userId);
 
-  app.get('/api/mcp/config', (c) => {
+  app.get('/api/mcp/config', async (c) => {
     const place = sourcePlace(c.var.userId, c.req.query());
-    return c.json({ config: { mcpServers: levelOf(extensions, place).mcpServers } });
+    return c.json({ config: { mcpServers: (await levelOf(service, place)).mcpServers } });
   });
 
   app.put('/api/mcp/config', async (c) => {
@@ -117,11 +125,12 @@ export function register(app: App, service: Service): void {
   });
 
   /** What an agent has in a conversation: the nearest level wins a name. */
-  app.get('/api/mcp/effective', (c) => {
+  app.get('/api/mcp/effective', async (c) => {
     const { userId, agentSlug, workspaceId } = ownThread(service, c.var.userId, c.req.query('thread_id') ?? '');
     const places = [userPlace(userId), agentPlace(service, userId, agentSlug)];
     if (workspaceId) places.push(workspacePlace(service, userId, workspaceId));
-    const servers = places.flatMap((place) => Object.entries(levelOf(extensions, place).mcpServers));
+    const levels = await Promise.all(places.map((place) => levelOf(service, place)));
+    const servers = levels.flatMap(({ mcpServers }) => Object.entries(mcpServers));
     return c.json({ config: { mcpServers: Object.fromEntries(servers) } });
   });
 

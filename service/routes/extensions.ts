@@ -2,16 +2,16 @@
 import type { Context } from 'hono';
 import { readBody, refuse } from '../answers';
 import type { Table } from '../data-file';
+import { levelOf, systemSkills } from '../extension-levels';
 import { agentPlace, userPlace, workspacePlace } from '../extensions/places';
 import type { App, Env, Service } from '../service';
-import { extensionsOf, levelOf, NO_RULES, systemSkills } from '../state/extensions';
+import { extensionsOf, NO_RULES } from '../state/extensions';
 import { workspacesOf } from '../state/workspaces';
 
 /** Stands in place of an agent where only the user's own level is asked for. */
 const NO_AGENT = '_user';
 const DISABLED_LISTS = ['disabled_skills', 'disabled_plugins', 'disabled_hooks', 'disabled_mcp_servers'];
 const OK = { status: 'ok' };
-const STATUS = { system: OK, user: OK, agent: OK, plugin: OK };
 
 export function register(app: App, service: Service): void {
   const extensions = extensionsOf(service);
@@ -23,9 +23,9 @@ export function register(app: App, service: Service): void {
   });
 
   for (const kind of ['skills', 'plugins', 'hooks'] as const) {
-    app.get(`/api/agents/:slug/${kind}/by-scope`, (c) => {
+    app.get(`/api/agents/:slug/${kind}/by-scope`, async (c) => {
       const { user, agent } = placesOf(c, c.req.param('slug'));
-      const levels = [user, ...(agent ? [agent] : [])].map((place) => levelOf(extensions, place));
+      const levels = await Promise.all([user, ...(agent ? [agent] : [])].map((place) => levelOf(service, place)));
       const byScope: Record<string, unknown[]> = {
         system: kind === 'skills' ? systemSkills() : [],
         user: levels[0]?.[kind] ?? [],
@@ -33,9 +33,10 @@ export function register(app: App, service: Service): void {
         workspace: [],
         plugin: kind === 'plugins' ? [] : levels.flatMap(({ contributed }) => contributed[kind] as unknown[]),
       };
+      const scope_status = { system: OK, user: levels[0]?.status, agent: levels[1]?.status, plugin: OK };
       const scope = c.req.query('scope');
-      if (scope === undefined) return c.json({ [`${kind}_by_scope`]: byScope, scope_status: STATUS });
-      return c.json({ [kind]: Object.hasOwn(byScope, scope) ? byScope[scope] : [], scope_status: STATUS });
+      if (scope === undefined) return c.json({ [`${kind}_by_scope`]: byScope, scope_status });
+      return c.json({ [kind]: Object.hasOwn(byScope, scope) ? byScope[scope] : [], scope_status });
     });
   }
 
@@ -47,7 +48,9 @@ export function register(app: App, service: Service): void {
       agent: agent ? [extensions.of(agent).permissions] : [],
     };
     const scope = c.req.query('scope');
-    if (scope === undefined) return c.json({ permissions_by_scope: byScope, scope_status: STATUS });
+    if (scope === undefined) {
+      return c.json({ permissions_by_scope: byScope, scope_status: { system: OK, user: OK, agent: OK } });
+    }
     return c.json({ permissions: Object.hasOwn(byScope, scope) ? byScope[scope as keyof typeof byScope] : [] });
   });
 
@@ -56,10 +59,10 @@ export function register(app: App, service: Service): void {
     return c.json({ config: { permissions: isUser ? extensions.of(userPlace(c.var.userId)).permissions : NO_RULES } });
   });
 
-  app.get('/api/workspace/:id/content/:tab', (c) => {
+  app.get('/api/workspace/:id/content/:tab', async (c) => {
     const { id, tab } = c.req.param();
     const place = workspacePlace(service, c.var.userId, id);
-    const { contributed, ...level } = levelOf(extensions, place);
+    const { contributed, ...level } = await levelOf(service, place);
     const content: Record<string, Record<string, unknown>> = {
       skills: { skills: [...level.skills, ...contributed.skills] },
       plugins: { plugins: level.plugins.map((plugin) => ({ ...plugin, layer: 'workspace' })) },

@@ -6,6 +6,8 @@ import { type Fetched, fetchPackage, openAddress } from '../extensions/repositor
 import type { App, Service } from '../service';
 import { agentsOf } from '../state/agents';
 import { extensionsOf, type Installed, type Place } from '../state/extensions';
+import { fromFolder } from '../state/folders';
+import { ownExtensionsOf } from '../state/own-extensions';
 import { workspacesOf } from '../state/workspaces';
 
 export function register(app: App, service: Service): void {
@@ -44,12 +46,18 @@ export function register(app: App, service: Service): void {
     return c.json({ uninstalled: true });
   });
 
-  app.delete('/api/user/content', (c) => {
-    const { kind, name } = c.req.query();
+  /** Also what the user has put into their folder themselves. */
+  app.delete('/api/user/content', async (c) => {
+    const { name = '' } = c.req.query();
+    const kind = c.req.query('kind') === 'plugin' ? 'plugin' : 'skill';
+    const place = userPlace(c.var.userId);
     const item = extensions
       .installedBy(c.var.userId)
       .find((one) => one.place.scope === 'user' && one.kind === kind && one.content.name === name);
-    extensions.uninstall(item ?? refuse(404, `There is no ${kind === 'plugin' ? 'plugin' : 'skill'} of this name.`));
+    if (item) extensions.uninstall(item);
+    else if (!(await fromFolder(ownExtensionsOf(service).removePackage(place, kind, name)))) {
+      refuse(404, `There is no ${kind} of this name.`);
+    }
     return c.json({ deleted: true });
   });
 

@@ -1,7 +1,6 @@
 /** What people added to their agents' abilities: for all their agents, for one agent or for one project. */
 import type { PermissionRules } from '../../desktop/src/shared/types';
 import type { Table } from '../data-file';
-import { SYSTEM_SKILLS } from '../extensions/catalogue';
 import type { Hook, Plugin, Server, Skill } from '../extensions/package';
 import type { Fetched } from '../extensions/repository';
 import { areaState, newId, nowText, type Service } from '../service';
@@ -33,14 +32,7 @@ export const NO_RULES: PermissionRules = { allow: [], deny: [], ask: [] };
 export const RULE_SECTIONS = ['allow', 'deny', 'ask'] as const;
 export type RuleSection = (typeof RULE_SECTIONS)[number];
 
-/** Where the hooks of each level are written down; switching hooks off goes by it. */
-const HOOK_FILES: Record<Place['scope'], string> = {
-  user: '~/.kavu/hooks/hooks.json',
-  agent: 'hooks/hooks.json',
-  workspace: '.kavu/hooks/hooks.json',
-};
-
-const keyOf = ({ userId, scope, id }: Place): string => [userId, scope, id].join(' ');
+export const keyOf = ({ userId, scope, id }: Place): string => [userId, scope, id].join(' ');
 
 class Extensions {
   private readonly settings: Table<Settings>;
@@ -101,36 +93,3 @@ export const extensionsOf = areaState((service) => {
   agentsOf(service).onDeleted(({ id, userId }) => extensions.forget({ userId, scope: 'agent', id }));
   return extensions;
 });
-
-/** The lists of one level in the form of the API. */
-export function levelOf(extensions: Extensions, place: Place) {
-  const { scope } = place;
-  const { hooks, servers } = extensions.of(place);
-  const plugins = extensions.plugins(place);
-  return {
-    skills: extensions.skills(place).map((skill) => ({ ...skill, source: scope, scope })),
-    plugins: plugins.map(({ skills, hooks, ...plugin }) => plugin),
-    hooks: hookEntries(hooks, HOOK_FILES[scope], scope),
-    mcpServers: Object.fromEntries(servers.map(({ name, config }) => [name, config])),
-    /** What the plugins of this level bring along. */
-    contributed: {
-      skills: plugins.flatMap(({ name, skills }) =>
-        skills.map((skill) => ({ ...skill, source: name, scope: 'plugin' })),
-      ),
-      hooks: plugins.flatMap(({ name, hooks }) => hookEntries(hooks, `plugins/${name}/hooks/hooks.json`, 'plugin')),
-    },
-  };
-}
-
-export const systemSkills = () => SYSTEM_SKILLS.map((skill) => ({ ...skill, source: 'kavu', scope: 'system' }));
-
-/** One entry for each event, with its matchers in order. */
-function hookEntries(hooks: Hook[], source: string, scope: string) {
-  const events = [...new Set(hooks.map(({ event }) => event))];
-  return events.map((event) => ({
-    event,
-    matchers: hooks.flatMap(({ event: own, pattern, commands }) => (own === event ? { pattern, commands } : [])),
-    source,
-    scope,
-  }));
-}
