@@ -31,3 +31,6 @@ export function mayPanelOpen(): boolean {
   const field = globalThis.document?.activeElement;
   return useRoom.getState().forPanel || !(field instanceof HTMLTextAreaElement);
 }
+
+/** As the style sheet's `low`: what is asked and its answers don't fit into the window together. */
+export const isLowWindow = (): boolean => matchMedia('(height < 21rem)').matches;

@@ -15,7 +15,7 @@ export function useWritingFocus(field: RefObject<HTMLTextAreaElement | null>, op
     const busy = `${FIELD}, [role="menu"] *, [role="dialog"] *`;
     const { activeElement, body } = document;
     if (!field.current || activeElement?.matches(busy) || (isElsewhere.current && activeElement === body)) return;
-    field.current.focus({ preventScroll: true });
+    field.current.focus();
     field.current.setSelectionRange(field.current.value.length, field.current.value.length);
   }, [field]);
 

@@ -39,7 +39,7 @@ export function ApprovalCenter(props: ApprovalCenterProps) {
       description={isList && `${permissions.length} requests need your attention`}
       hideTitle={!isList}
       closeLabel="Close approvals"
-      className="max-h-[calc(100dvh-3rem)] max-w-[460px]"
+      className="max-h-[calc(100dvh-3rem)] max-w-[460px] low:max-h-none"
     >
       {shown && isMany && (
         <Button

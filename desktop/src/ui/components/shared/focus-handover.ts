@@ -40,7 +40,7 @@ export const handFocusTo =
       queueMicrotask(() => {
         const heirs = heirsOf({ opener, parent, neighbours: [nextElementSibling, previousElementSibling] });
         const page = document.querySelector('main');
-        for (const next of [...heirs.map(firstControl), page?.querySelector('textarea'), page]) {
+        for (const next of [...heirs.map(firstControl), page]) {
           if (document.activeElement !== document.body) return;
           if (next instanceof HTMLElement) next.focus();
         }

@@ -61,7 +61,7 @@ function SidebarFrame({ children }: { children: ReactNode }) {
       ref={handFocusToPage}
       aria-label="Sidebar"
       className={mergeClassNames(
-        'flex flex-col bg-panel',
+        'flex flex-col bg-panel low:overflow-y-auto',
         hasRoom
           ? 'relative max-w-[max(12.5rem,calc(100vw-22.5rem))] border-r border-line'
           : 'absolute inset-y-0 left-full w-[calc(100vw-45px)]',

@@ -67,7 +67,11 @@ export function RowWindow<Item>(props: RowWindowProps<Item>) {
   const tabStop = [focusedKey, currentKey, shownKeys[first - from]].find((key) => key && shownKeys.includes(key));
 
   return (
-    <div ref={scroller} onScroll={follow} className="min-h-0 flex-1 overflow-y-auto overscroll-contain">
+    <div
+      ref={scroller}
+      onScroll={follow}
+      className="min-h-0 flex-1 low:min-h-low-view overflow-y-auto overscroll-contain low:overscroll-auto"
+    >
       <ul aria-label={label} onKeyDown={moveFocus} className="relative" style={{ height: items.length * rowHeight }}>
         {shown.map((item, index) => (
           <li

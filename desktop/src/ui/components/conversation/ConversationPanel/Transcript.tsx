@@ -75,7 +75,7 @@ export function Transcript({ sessionId, sendEvent }: TranscriptProps) {
       onKeyDown={(event: KeyboardEvent) => KEYS_UP.includes(event.key) && scroll.readerMoves()}
       onClick={(event: MouseEvent<HTMLElement>) => isFold(event.target) && scroll.readerUnfolds()}
       onPointerDown={(event: PointerEvent) => event.target === event.currentTarget && scroll.readerMoves()}
-      className="relative min-h-0 flex-1 overflow-y-auto pb-9 outline-offset-[-2px]"
+      className="relative min-h-0 flex-1 low:min-h-low-view overflow-y-auto pb-9 outline-offset-[-2px]"
     >
       <div ref={content} className="mx-auto min-h-full w-full max-w-[50rem] px-4 pt-5">
         {shown.length === 0 ? (

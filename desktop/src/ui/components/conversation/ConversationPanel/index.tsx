@@ -33,7 +33,7 @@ export function ConversationPanel({ sendEvent, startCardKey = 'new-task' }: Conv
   }
 
   return (
-    <section aria-label="Conversation" className="flex min-w-0 flex-1 flex-col">
+    <section aria-label="Conversation" className="flex min-w-0 flex-1 flex-col low:overflow-y-auto">
       {!isStartShown && <h1 className="sr-only">{title || 'Conversation'}</h1>}
       {sessionId && <RunFailedBanner key={sessionId} sessionId={sessionId} />}
       {isStartShown || !sessionId ? (

@@ -1,4 +1,4 @@
-import type { MouseEvent } from 'react';
+import { type MouseEvent, useId } from 'react';
 import type { Fields } from '../../../../shared/values';
 import { isSubmitEnterKey } from '../../../lib/keys';
 import { Input } from '../../shared/Input';
@@ -32,20 +32,23 @@ function entriesOf({ options, allowOther }: PermissionQuestion): PermissionOptio
 export function DecisionQuestion(props: DecisionQuestionProps) {
   const { question, input, choice, isFirst, answersAtOnce, onChoose, onType, onEnter } = props;
   const { header, content, displayMode, multiSelect, allowOther } = question;
+  const wordsId = useId();
   const text = question.question ?? '';
   const described = describeMcpCallQuestion(input, text);
   const pieces = described === text ? unwrapCodeFences(text) : [{ text: described, isCode: false }];
   return (
-    <fieldset className="flex min-w-0 flex-col gap-2">
-      <legend className="sr-only">{header || text}</legend>
+    <fieldset aria-labelledby={wordsId} className="flex min-w-0 flex-col gap-2">
+      {!text && !content && <legend className="sr-only">{header}</legend>}
       {!isFirst && <hr className="mb-1 border-line" />}
-      {!isFirst && header && <p className="font-medium wrap-anywhere text-ink-900">{header}</p>}
-      {content && (
-        <div className="flex flex-col gap-2 pl-3">
-          <DecisionText pieces={unwrapCodeFences(content)} isMarkdown />
-        </div>
-      )}
-      <DecisionText pieces={pieces} />
+      <div id={wordsId} className="contents">
+        {!isFirst && header && <p className="font-medium wrap-anywhere text-ink-900">{header}</p>}
+        {content && (
+          <div className="flex flex-col gap-2 pl-3">
+            <DecisionText pieces={unwrapCodeFences(content)} isMarkdown />
+          </div>
+        )}
+        <DecisionText pieces={pieces} />
+      </div>
       <div data-choices className="-mx-2 flex flex-col gap-0.5">
         {entriesOf(question).map(({ label, description }, index) => {
           const showsBoth = displayMode === 'both' && Boolean(description);

@@ -11,7 +11,7 @@ export function Parameters({ value, className }: { value: unknown; className?: s
       // biome-ignore lint/a11y/noNoninteractiveTabindex: without it the keyboard could not scroll the text
       tabIndex={0}
       className={mergeClassNames(
-        'max-h-[min(20rem,30vh)] fade-rest overflow-y-auto rounded-lg bg-ink-900/5 px-3 py-2 font-mono text-sm/[18px] wrap-anywhere whitespace-pre-wrap text-ink-800 -outline-offset-2',
+        'max-h-[max(5rem,min(20rem,30vh))] fade-rest overflow-y-auto rounded-lg bg-ink-900/5 px-3 py-2 font-mono text-sm/[18px] wrap-anywhere whitespace-pre-wrap text-ink-800 -outline-offset-2',
         className,
       )}
     >

@@ -5,6 +5,7 @@
  */
 import type { KeyboardEvent as ReactKeyboardEvent } from 'react';
 import { isImeComposing } from '../../../lib/keys';
+import { isLowWindow } from '../../../lib/room';
 
 const composer = () => document.querySelector<HTMLTextAreaElement>('textarea[aria-label="Message to the agent"]');
 
@@ -40,7 +41,10 @@ function takeKeys(card: HTMLElement): void {
   const active = document.activeElement;
   const field = composer();
   const isFree = !active || active === document.body || (active === field && !field?.value);
-  if (isFree) card.focus({ preventScroll: true });
+  if (!isFree) return;
+  card.focus({ preventScroll: true });
+  // What is asked comes before the answers.
+  if (isLowWindow()) card.scrollIntoView({ block: 'start' });
 }
 
 /** To be called while the card still stands in the page. */

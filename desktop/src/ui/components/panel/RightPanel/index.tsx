@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { type RefCallback, useEffect, useState } from 'react';
 import { useRoom } from '../../../lib/room';
 import { usePanelStore } from '../../../store/usePanelStore';
 import { WORKSPACE_FILES_TAB } from '../../../store/usePanelStore/slice';
@@ -20,6 +20,14 @@ export const RIGHT_PANEL_DEFAULT_WIDTH = 340;
 export const RIGHT_PANEL_MIN_WIDTH = 280;
 export const RIGHT_PANEL_MAX_WIDTH = 800;
 
+/** Whoever has opened it from the page that it covers goes on in it, and comes back when it closes. */
+const comeUp: RefCallback<HTMLElement> = (panel) => {
+  const comeBack = handFocusToOpener(panel);
+  const isCovered = panel?.matches('[data-covers]') && panel.parentElement?.contains(document.activeElement);
+  if (isCovered) panel?.querySelector<HTMLElement>('[aria-selected="true"]')?.focus();
+  return comeBack;
+};
+
 /** The column beside a conversation and its like: files, what agents put there, alerts. */
 export function RightPanel({ context = 'chat' }: { context?: PanelContext }) {
   const isOpen = usePanelStore((state) => state.isOpen);
@@ -38,14 +46,14 @@ export function RightPanel({ context = 'chat' }: { context?: PanelContext }) {
   if (!isOpen || !shown) return null;
   return (
     <aside
-      ref={handFocusToOpener}
+      ref={comeUp}
       // The control of the page by agents finds the panel by this name.
       id="right-panel"
       aria-label="Panel"
       data-covers={hasRoom ? undefined : ''}
       style={{ width: hasRoom ? width : undefined }}
       className={mergeClassNames(
-        'flex flex-col bg-panel',
+        'flex flex-col bg-panel low:overflow-y-auto',
         hasRoom ? 'relative max-w-[max(17.5rem,calc(100%-20rem))] shrink-0 border-l border-line' : 'absolute inset-0',
       )}
     >
@@ -74,7 +82,7 @@ export function RightPanel({ context = 'chat' }: { context?: PanelContext }) {
         id={PANEL_BODY_ID}
         role="tabpanel"
         aria-label={shown.label}
-        className="flex min-h-0 flex-1 flex-col"
+        className="flex min-h-0 flex-1 low:min-h-low-view flex-col"
       >
         <ErrorBoundary fallback={<EmptyState fill title="This could not be shown" />}>
           {'load' in shown ? <OnDemand load={shown.load} props={subject} /> : <PanelTabContent tab={shown} />}
