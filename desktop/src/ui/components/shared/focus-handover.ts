@@ -12,29 +12,34 @@ interface Gone {
   neighbours: (Element | null)[];
 }
 
+const FIELD = 'input, textarea';
 const FOCUSABLE = 'button:not(:disabled), a[href], input:not(:disabled), textarea, [tabindex="0"]';
 
 const firstControl = (place: Element | null | undefined) =>
   place?.matches(FOCUSABLE) ? place : place?.querySelector(FOCUSABLE);
 
 /** A button that is disabled while its work is done loses the focus before it goes. */
-let lastFocused: EventTarget | null = null;
+let lastFocused: Element | null = null;
 globalThis.document?.addEventListener('focusin', ({ target }) => {
-  lastFocused = target;
+  lastFocused = target as Element;
 });
 
 function hadFocus(element: Element): boolean {
   const { activeElement, body } = document;
-  return element.contains(activeElement === body ? (lastFocused as Node | null) : activeElement);
+  return element.contains(activeElement === body ? lastFocused : activeElement);
 }
 
-/** The first heir that can have the focus gets it, or has a control that can; without any it is the page. */
+/**
+ * The first heir that can have the focus gets it, or has a control that can; without any it is the page. What somebody
+ * writes as their field goes never lands in another one.
+ */
 export const handFocusTo =
   (heirsOf: (gone: Gone) => (Element | null | undefined)[]): RefCallback<HTMLElement> =>
   (element) => {
     const opener = document.activeElement;
     return () => {
       if (!element || !hadFocus(element)) return;
+      const wasWriting = lastFocused?.matches(FIELD);
       const { parentElement: parent, nextElementSibling, previousElementSibling } = element;
       // The page is as it will be only when all of this change is drawn.
       queueMicrotask(() => {
@@ -42,7 +47,7 @@ export const handFocusTo =
         const page = document.querySelector('main');
         for (const next of [...heirs.map(firstControl), page]) {
           if (document.activeElement !== document.body) return;
-          if (next instanceof HTMLElement) next.focus();
+          if (next instanceof HTMLElement && !(wasWriting && next.matches(FIELD))) next.focus();
         }
       });
     };
