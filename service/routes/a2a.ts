@@ -30,9 +30,8 @@ export function register(app: App, service: Service): void {
     const { userId } = c.var;
     correspondence.deliver(userId);
     const threadId = c.req.query('thread_id');
-    const entries = correspondence.of(userId);
-    const wanted = threadId ? entries.filter((entry) => entry.own[userId]?.threadId === threadId) : entries;
-    return c.json({ conversations: wire(userId, wanted) });
+    const entries = threadId ? correspondence.linkedTo({ userId, id: threadId }) : correspondence.of(userId);
+    return c.json({ conversations: wire(userId, entries) });
   });
 
   app.get('/api/a2a/pending-count', (c) => {

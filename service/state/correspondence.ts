@@ -94,6 +94,11 @@ class Correspondences {
       .filter((entry) => partiesOf(entry).some((party) => party.userId === userId) && !entry.own[userId]?.isArchived);
   }
 
+  /** The conversations that the user's agent works on in a thread. */
+  linkedTo({ userId, id }: { userId: string; id: string }): Correspondence[] {
+    return this.of(userId).filter(({ own }) => own[userId]?.threadId === id);
+  }
+
   /** Two that have written to each other go on where they were. */
   begin(caller: Party, delegate: Party): Correspondence {
     const known = this.conversations

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { PermissionMode, PromptResource } from '../../desktop/src/shared/types/session';
 import type { Table } from '../data-file';
 import { areaState, nowText, type Service } from '../service';
+import { correspondenceOf } from './correspondence';
 import { type LogEntry, ThreadLog } from './thread-log';
 
 export interface QueuedPrompt {
@@ -54,7 +55,7 @@ export class Threads {
   /** A thread is made by its first message, but not once more by one that comes after its deletion. */
   readonly deleted = new Set<string>();
 
-  constructor(service: Service) {
+  constructor(private readonly service: Service) {
     this.threads = service.data.table('threads');
     this.entries = service.data.table('thread-events');
   }
@@ -139,7 +140,7 @@ export class Threads {
       spawn_workspace_id: thread.workspaceId,
       spawn_workspace_path: thread.workspacePath,
       agent_slug: thread.agentSlug,
-      a2a_count: 0,
+      a2a_count: correspondenceOf(this.service).linkedTo(thread).length,
       created_at: thread.createdAt,
       updated_at: thread.updatedAt,
       pending_interrupt: thread.interrupt,
