@@ -64,6 +64,8 @@ test('a form is filled in from the keyboard', async () => {
   await (await part('button', 'Save'))!.press('Enter');
   await part('button', 'Saving…');
   await page.waitForSelector('::-p-text(Saved)');
+  // Back where it was written.
+  await page.waitForFunction(() => (document.activeElement as HTMLInputElement).value === 'Ada L.');
 });
 
 test('what takes something away wants a second thought, and what is under way is not closed over', async () => {

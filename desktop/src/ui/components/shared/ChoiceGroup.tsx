@@ -53,7 +53,13 @@ export function ChoiceGroup<Value extends string>(props: ChoiceGroupProps<Value>
               onChange={() => onChange(choice.value)}
               className={inline ? 'sr-only' : 'mt-[3px] size-3.5 shrink-0 accent-accent outline-none'}
             />
-            {Icon && <Icon size={14} className="mt-[3px] shrink-0 text-ink-500" aria-hidden="true" />}
+            {Icon && (
+              <Icon
+                size={14}
+                className={mergeClassNames('shrink-0 text-ink-500', !inline && 'mt-[3px]')}
+                aria-hidden="true"
+              />
+            )}
             {inline ? (
               choice.label
             ) : (

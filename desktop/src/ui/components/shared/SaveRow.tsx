@@ -1,6 +1,7 @@
 import { Check } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { Button } from './Button';
+import { handFocusToOpener } from './focus-handover';
 import { MessageBox } from './MessageBox';
 import { mergeClassNames } from './mergeClassNames';
 import { Spinner } from './Spinner';
@@ -32,7 +33,7 @@ export function SaveRow(props: SaveRowProps) {
     <div className={mergeClassNames('flex flex-col gap-2', !isShown && !isSaved && !error && 'sr-only', className)}>
       {error && <MessageBox tone="error">{error}</MessageBox>}
       {isShown && (
-        <div className="flex animate-appear items-center gap-2">
+        <div ref={handFocusToOpener} className="flex animate-appear items-center gap-2">
           <Button size="sm" type={onSave ? 'button' : 'submit'} disabled={isSaving || disabled} onClick={onSave}>
             {isSaving && <Spinner size={12} />}
             {isSaving ? 'Saving…' : label}

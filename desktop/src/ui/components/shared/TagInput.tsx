@@ -71,7 +71,7 @@ export function TagInput({ value, onChange, placeholder, disabled, className, ..
         onChange={({ target }) => (/[,\n]/.test(target.value) ? takeIn(target.value) : setText(target.value))}
         onKeyDown={onKeyDown}
         onBlur={() => takeIn(text)}
-        className={`${bareFieldLook} h-6 min-w-24`}
+        className={mergeClassNames(bareFieldLook, 'field-sizing-content h-6 min-w-8 flex-auto')}
       />
     </div>
   );
