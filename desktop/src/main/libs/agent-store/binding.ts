@@ -1,11 +1,8 @@
 /** Which machine, workspace and thread an agent belongs to. */
 import { assertOk } from '../../../shared/api-errors';
 import { reportHandled } from '../../../shared/report-handled';
-import { currentUserId } from '../auth';
-import { getUserConfig } from '../backend-client';
+import { resolveConfiguredUserRootWorkspaceId } from '../extension-content';
 import { getMachineId, getMachineName } from '../system-info';
-import { repairDefaultUserScopeMachineIdIfMissing } from '../user-config';
-import { buildUserRootWorkspaceId } from '../user-root-workspace';
 import { getAll, readAgent } from './read';
 import { isLocalAgent } from './records';
 import { agentPath, backendFetch, bodyRecord } from './request';
@@ -73,16 +70,5 @@ export const getLocalAgentWorkspacePath = async (agentSlug: string): Promise<str
   (await getLocalAgentWorkspaceTarget(agentSlug)).path;
 
 /** The workspace that holds the user's own settings: on the configured machine, else on this one. */
-export async function resolveConfiguredUserScopeWorkspaceId(): Promise<string> {
-  const userId = await currentUserId();
-  if (!userId) return '';
-  let machineId = '';
-  try {
-    const config = await repairDefaultUserScopeMachineIdIfMissing(await getUserConfig());
-    const configured = config.default_user_scope_machine_id;
-    machineId = typeof configured === 'string' ? configured.trim() : '';
-  } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/agent-store/binding:3');
-  }
-  return buildUserRootWorkspaceId(userId, machineId || getMachineId());
-}
+export const resolveConfiguredUserScopeWorkspaceId = async (): Promise<string> =>
+  (await resolveConfiguredUserRootWorkspaceId())?.workspaceId ?? '';

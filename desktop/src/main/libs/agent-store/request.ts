@@ -2,7 +2,7 @@
 import { formatApiErrorBody } from '../../../shared/api-errors';
 import { reportHandled } from '../../../shared/report-handled';
 import { getAuthHeader } from '../auth';
-import { backendUrl, bodyText, pathSegment, patientFetch, renewSessionAfter } from '../backend-client';
+import { backendUrl, bodyText, pathSegment, patientFetch, REPLY_MS, renewSessionAfter } from '../backend-client';
 
 export interface BackendFetchOptions {
   method?: string;
@@ -10,9 +10,6 @@ export interface BackendFetchOptions {
   headers?: Record<string, string>;
   signal?: AbortSignal;
 }
-
-/** On a connection that has died without a sign no reply ever comes. */
-const REPLY_MS = 30_000;
 
 /** Sends one request as the signed-in user and gives the reply whatever its status; the caller's headers win. */
 export async function backendFetch(apiPath: string, options: BackendFetchOptions = {}): Promise<Response> {

@@ -15,6 +15,7 @@ export {
   type FailureOptions,
   type HeaderRecord,
   pathSegment,
+  REPLY_MS,
   renewSessionAfter,
   streamHeaders,
   ThreadUnavailableError,

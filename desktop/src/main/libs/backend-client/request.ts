@@ -9,6 +9,9 @@ import { patientFetch } from './connections';
 
 export type HeaderRecord = Record<string, string>;
 
+/** How long somebody may wait for an answer. On a connection that has died without a sign none ever comes. */
+export const REPLY_MS = 30_000;
+
 /** The service no longer has a thread, or not for this user. */
 export class ThreadUnavailableError extends Error {
   override readonly name = 'ThreadUnavailableError';

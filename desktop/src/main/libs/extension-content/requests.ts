@@ -2,7 +2,7 @@
 import { reportHandled } from '../../../shared/report-handled';
 import type { McpEntry } from '../../../shared/types';
 import { asPlainObject, isPlainObject } from '../../../shared/values';
-import { backendFetch, pathSegment } from '../backend-client';
+import { backendFetch, pathSegment, REPLY_MS } from '../backend-client';
 import { recordToMcpEntries } from '../mcp-entries';
 import type { Reply } from './entries';
 
@@ -11,8 +11,6 @@ export interface ScopeWorkspaceIds {
   userScopeWorkspaceId: string;
   agentScopeWorkspaceId: string;
 }
-
-const REPLY_MS = 30_000;
 
 function withQuery(path: string, ids: Record<string, string>): string {
   const known = Object.entries(ids).flatMap(([name, id]) => (id.trim() ? [[name, id.trim()]] : []));
@@ -54,7 +52,7 @@ export function agentReads(read: ExtensionRead, slug: string, ids: ScopeWorkspac
   const agent = `/api/agents/${slug ? pathSegment(slug) : '_user'}`;
   const { agentScopeWorkspaceId: agentScope, userScopeWorkspaceId: userScope } = ids;
   const servers = async (scope: string, path: string, workspaceId = '') =>
-    mcpServersOf(await read(withOptionalWorkspaceId(path, workspaceId), 'MCP servers'), scope);
+    parseMcpResponse(await read(withOptionalWorkspaceId(path, workspaceId), 'MCP servers'), scope);
   return {
     plugins: () => read(`${agent}/plugins/by-scope`, 'plugins'),
     skills: () => read(withOptionalScopeWorkspaceIds(`${agent}/skills/by-scope`, ids), 'skills'),
@@ -73,7 +71,7 @@ export function agentReads(read: ExtensionRead, slug: string, ids: ScopeWorkspac
   };
 }
 
-export function mcpServersOf(reply: Reply, scope: string): McpEntry[] {
+export function parseMcpResponse(reply: Reply, scope: string): McpEntry[] {
   const config = isPlainObject(reply?.config) ? reply.config : {};
   return recordToMcpEntries(config.mcpServers ?? reply?.mcpServers, scope);
 }

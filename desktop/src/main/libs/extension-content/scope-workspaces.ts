@@ -5,7 +5,7 @@
 import { reportHandled } from '../../../shared/report-handled';
 import { isPlainObject, isText } from '../../../shared/values';
 import { currentUserId } from '../auth';
-import { backendFetch, getUserConfig, pathSegment, type UserConfig } from '../backend-client';
+import { backendFetch, getUserConfig, pathSegment, REPLY_MS, type UserConfig } from '../backend-client';
 import { getMachineId } from '../system-info';
 import { repairDefaultUserScopeMachineIdIfMissing } from '../user-config';
 import { buildUserRootWorkspaceId } from '../user-root-workspace';
@@ -64,7 +64,7 @@ export async function resolveSessionScopeWorkspaceIds(slug: string): Promise<Sco
 
 async function resolveAgentScope(slug: string): Promise<string> {
   try {
-    const reply = await backendFetch(`/api/agents/${pathSegment(slug)}`, { timeoutMs: 30_000 });
+    const reply = await backendFetch(`/api/agents/${pathSegment(slug)}`, { timeoutMs: REPLY_MS });
     return reply.ok ? await agentScopeWorkspaceIdOf(await reply.json()) : '';
   } catch (error) {
     reportHandled(error, 'desktop/src/main/libs/extension-content/scope-workspaces:3');

@@ -17,11 +17,11 @@ import {
 import { agentReads, extensionRead, withOptionalWorkspaceId } from './requests';
 import { resolveSessionScopeWorkspaceIds } from './scope-workspaces';
 import {
-  fetchAttachedWorkspaces,
-  fetchLinkedItems,
-  fetchLinkedPermissions,
+  fetchAttachedWorkspaceMeta,
+  fetchLinkedWorkspaceContentGroups,
+  fetchLinkedWorkspacePermissions,
+  fetchWorkspaceContentTabSafe,
   itemsOf,
-  readContentTab,
 } from './workspace-content';
 
 const read = extensionRead((what) => `[session:getPanelContent] Failed to parse ${what}:`);
@@ -42,7 +42,10 @@ type Sourced<Content> = Content extends SessionPanelContent
 
 const tabs: Record<string, (sources: PanelSources) => Promise<Sourced<SessionPanelContent>>> = {
   skills: async ({ reads, linked }) => {
-    const [reply, workspaceSkills] = await Promise.all([reads.skills(), fetchLinkedItems(linked, 'skills', 'skills')]);
+    const [reply, workspaceSkills] = await Promise.all([
+      reads.skills(),
+      fetchLinkedWorkspaceContentGroups(linked, 'skills', 'skills'),
+    ]);
     const skillsScopeStatus = scopeStatusOf(reply, AGENT_SCOPES);
     return { tab: 'skills', skills: skillsOf(reply, AGENT_SCOPES), workspaceSkills, skillsScopeStatus };
   },
@@ -50,13 +53,16 @@ const tabs: Record<string, (sources: PanelSources) => Promise<Sourced<SessionPan
   plugins: async ({ reads, linked }) => {
     const [reply, workspacePlugins] = await Promise.all([
       reads.plugins(),
-      fetchLinkedItems(linked, 'plugins', 'plugins'),
+      fetchLinkedWorkspaceContentGroups(linked, 'plugins', 'plugins'),
     ]);
     return { tab: 'plugins', plugins: pluginsOf(reply), workspacePlugins };
   },
 
   hooks: async ({ reads, linked }) => {
-    const [reply, workspaceHooks] = await Promise.all([reads.hooks(), fetchLinkedItems(linked, 'hooks', 'hooks')]);
+    const [reply, workspaceHooks] = await Promise.all([
+      reads.hooks(),
+      fetchLinkedWorkspaceContentGroups(linked, 'hooks', 'hooks'),
+    ]);
     const hooksScopeStatus = scopeStatusOf(reply, AGENT_SCOPES);
     return { tab: 'hooks', hooks: hooksOf(reply, AGENT_SCOPES), workspaceHooks, hooksScopeStatus };
   },
@@ -66,8 +72,8 @@ const tabs: Record<string, (sources: PanelSources) => Promise<Sourced<SessionPan
     const [agent, user, project, workspacePermissions] = await Promise.all([
       reads.permissions(),
       read(userPath, 'user permissions'),
-      readContentTab(workspaceId, 'permissions'),
-      fetchLinkedPermissions(linked),
+      fetchWorkspaceContentTabSafe(workspaceId, 'permissions'),
+      fetchLinkedWorkspacePermissions(linked),
     ]);
     const userRules = isPlainObject(user?.config) ? user.config.permissions : undefined;
     const permissions = joinRules(project?.permissions, rulesOf(agent), userRules);
@@ -77,8 +83,8 @@ const tabs: Record<string, (sources: PanelSources) => Promise<Sourced<SessionPan
   mcp: async ({ reads, linked, workspaceId }) => {
     const [servers, project, workspaceMcpServers] = await Promise.all([
       reads.mcpServers(),
-      readContentTab(workspaceId, 'mcp'),
-      fetchLinkedItems(linked, 'mcp', 'mcpServers'),
+      fetchWorkspaceContentTabSafe(workspaceId, 'mcp'),
+      fetchLinkedWorkspaceContentGroups(linked, 'mcp', 'mcpServers'),
     ]);
     return { tab: 'mcp', mcpServers: [...servers, ...itemsOf(project, 'mcpServers')], workspaceMcpServers };
   },
@@ -87,7 +93,7 @@ const tabs: Record<string, (sources: PanelSources) => Promise<Sourced<SessionPan
     const agentPath = `/api/agents/${encodeURIComponent(agentSlug || '_user')}/permissions/by-scope`;
     const [contacts, project, recipients] = await Promise.all([
       readContacts(),
-      readContentTab(workspaceId, 'permissions'),
+      fetchWorkspaceContentTabSafe(workspaceId, 'permissions'),
       read(agentPath, 'recipient permissions'),
     ]);
     const byScope = isPlainObject(recipients?.permissions_by_scope) ? recipients.permissions_by_scope : {};
@@ -117,7 +123,7 @@ export async function getSessionPanelContent(
   if (!load) return undefined;
   const [ids, linked] = await Promise.all([
     resolveSessionScopeWorkspaceIds(agentSlug),
-    fetchAttachedWorkspaces(threadId),
+    fetchAttachedWorkspaceMeta(threadId),
   ]);
   const { userScopeWorkspaceId } = ids;
   const reads = agentReads(read, agentSlug, ids);

@@ -2,13 +2,12 @@
 import type { UserContentTabContent } from '../../../shared/types';
 import { type Fields, isPlainObject, isText } from '../../../shared/values';
 import { getAuthHeader } from '../auth';
-import { backendJson } from '../backend-client';
+import { backendJson, REPLY_MS } from '../backend-client';
 import { rulesOf, scopeStatusOf, skillsOf, userHooksOf, userPluginsOf } from './entries';
-import { extensionRead, mcpServersOf, withOptionalWorkspaceId } from './requests';
+import { extensionRead, parseMcpResponse, withOptionalWorkspaceId } from './requests';
 import { resolveUserScopeWorkspaceId } from './scope-workspaces';
 
 const SCOPES = ['system', 'user', 'plugin'];
-const REPLY_MS = 30_000;
 
 const read = extensionRead((what) => `[settings:getUserContentTab] Failed to parse ${what}:`);
 
@@ -53,7 +52,7 @@ const tabs: Record<string, Load> = {
       read(withOptionalWorkspaceId('/api/mcp/config/by-scope?scope=user', workspaceId), 'MCP servers'),
       off('disabled_mcp_servers'),
     ]);
-    return { tab: 'mcp', workspaceId, mcpServers: mcpServersOf(reply, 'user'), disabledMcpServers };
+    return { tab: 'mcp', workspaceId, mcpServers: parseMcpResponse(reply, 'user'), disabledMcpServers };
   },
 };
 

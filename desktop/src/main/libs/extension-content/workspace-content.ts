@@ -7,11 +7,9 @@ import type {
   WorkspaceContentTab,
 } from '../../../shared/types';
 import { asPlainObject, isPlainObject } from '../../../shared/values';
-import { backendFetch, backendJson, pathSegment } from '../backend-client';
+import { backendFetch, backendJson, pathSegment, REPLY_MS } from '../backend-client';
 import { normalizeMcpEntries } from '../mcp-entries';
 import { joinRules } from './entries';
-
-const REPLY_MS = 30_000;
 
 export async function getWorkspaceContentTab(workspaceId: string, tab: string): Promise<WorkspaceContentTab> {
   const content = await backendJson<WorkspaceContentTab>(
@@ -22,7 +20,10 @@ export async function getWorkspaceContentTab(workspaceId: string, tab: string): 
 }
 
 /** The tab of a project that is shown among others: one that can't be read is left empty. */
-export async function readContentTab(workspaceId: string, tab: string): Promise<WorkspaceContentTab | null> {
+export async function fetchWorkspaceContentTabSafe(
+  workspaceId: string,
+  tab: string,
+): Promise<WorkspaceContentTab | null> {
   if (!workspaceId) return null;
   try {
     const content = await getWorkspaceContentTab(workspaceId, tab);
@@ -34,7 +35,7 @@ export async function readContentTab(workspaceId: string, tab: string): Promise<
 }
 
 /** The projects of a conversation. Only a lost connection fails; a refusal means that there are none. */
-export async function fetchAttachedWorkspaces(threadId: string): Promise<AttachedWorkspaceMeta[]> {
+export async function fetchAttachedWorkspaceMeta(threadId: string): Promise<AttachedWorkspaceMeta[]> {
   if (!threadId) return [];
   const thread = encodeURIComponent(threadId);
   const path = `/api/chat/thread/${pathSegment(threadId)}/workspaces?client_session_id=${thread}`;
@@ -59,7 +60,7 @@ export const itemsOf = <Field extends ItemsField>(
   field: Field,
 ): ItemOf<Field>[] => (Array.isArray(content?.[field]) ? (content[field] as ItemOf<Field>[]) : []);
 
-export const fetchLinkedItems = <Field extends ItemsField>(
+export const fetchLinkedWorkspaceContentGroups = <Field extends ItemsField>(
   workspaces: AttachedWorkspaceMeta[],
   tab: string,
   field: Field,
@@ -67,12 +68,14 @@ export const fetchLinkedItems = <Field extends ItemsField>(
   Promise.all(
     workspaces.map(async (workspace) => ({
       ...workspace,
-      items: itemsOf(await readContentTab(workspace.workspaceId, tab), field),
+      items: itemsOf(await fetchWorkspaceContentTabSafe(workspace.workspaceId, tab), field),
     })),
   );
 
-export const fetchLinkedPermissions = (workspaces: AttachedWorkspaceMeta[]): Promise<LinkedWorkspaceGroup<never>[]> =>
+export const fetchLinkedWorkspacePermissions = (
+  workspaces: AttachedWorkspaceMeta[],
+): Promise<LinkedWorkspaceGroup<never>[]> =>
   Promise.all(workspaces.map(async (workspace) => ({ ...workspace, permissions: await readRules(workspace) })));
 
 const readRules = async ({ workspaceId }: AttachedWorkspaceMeta): Promise<PermissionRules> =>
-  joinRules((await readContentTab(workspaceId, 'permissions'))?.permissions);
+  joinRules((await fetchWorkspaceContentTabSafe(workspaceId, 'permissions'))?.permissions);

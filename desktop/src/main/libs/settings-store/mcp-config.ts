@@ -1,11 +1,11 @@
 /** The configuration of MCP servers, as the service has it. */
 import type { ServiceRecord } from '../../../shared/bridge';
 import type { McpConfigOptions } from '../../../shared/types';
-import { type BackendRequestOptions, backendJson } from '../backend-client';
+import { type BackendRequestOptions, backendJson, REPLY_MS } from '../backend-client';
 import { ensureUserRootWorkspaceSpawned } from '../workspace-spawner';
 
 const ask = (path: string, failure: string, options: BackendRequestOptions = {}): Promise<ServiceRecord> =>
-  backendJson(path, { timeoutMs: 30_000, fallback: ({ status }) => `${failure} (${status})`, ...options });
+  backendJson(path, { timeoutMs: REPLY_MS, fallback: ({ status }) => `${failure} (${status})`, ...options });
 
 async function configPath(source: string, { workspaceId, ensureUserRoot }: McpConfigOptions): Promise<string> {
   const workspace = workspaceId ?? (ensureUserRoot ? (await ensureUserRootWorkspaceSpawned()).workspaceId : undefined);

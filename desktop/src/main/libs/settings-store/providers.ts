@@ -14,7 +14,7 @@ import type {
   RoleAssignment,
 } from '../../../shared/types';
 import { type Fields, isPlainObject, isText } from '../../../shared/values';
-import { backendCall, backendFetch, backendJson, pathSegment } from '../backend-client';
+import { backendCall, backendFetch, backendJson, pathSegment, REPLY_MS } from '../backend-client';
 import { apiKeyStatus, forgetApiKey, getApiKey, setApiKey } from './api-keys';
 import {
   getActivationModel,
@@ -30,7 +30,7 @@ import { changeSettings, getStore, type UserSettings } from './user-settings';
 
 const CREDENTIALS = '/api/user/credentials';
 const LLM_SETTINGS = '/api/user/llm-settings';
-const timeoutMs = 30_000;
+const timeoutMs = REPLY_MS;
 
 export async function getAll(): Promise<LlmSettingsView> {
   const settings = (await getStore()).get();
@@ -105,12 +105,12 @@ export const removeProvider = (id: string): Promise<void> =>
     const before = user.get();
     const after = withoutProvider(before, id);
     const isChosen = choiceOf(after) !== choiceOf(before);
-    if (isChosen) await push(user, after);
+    if (isChosen) await pushLLMSettingsToBackend(user, after);
     try {
       // Another device may have removed it already.
       await send(user, 'DELETE', `${CREDENTIALS}/${pathSegment(id)}`, undefined, [404]);
     } catch (error) {
-      if (isChosen) await push(user, before).catch(reportUndoing);
+      if (isChosen) await pushLLMSettingsToBackend(user, before).catch(reportUndoing);
       throw error;
     }
     user.set(after);
@@ -133,11 +133,14 @@ export const clearRoleOverride = (role: string): Promise<void> =>
   changeSettings((user) => choose(user, withoutRole(user.get(), role)));
 
 async function choose(user: UserSettings, settings: LlmSettings): Promise<void> {
-  await push(user, settings);
+  await pushLLMSettingsToBackend(user, settings);
   user.set(settings);
 }
 
-const push = (user: UserSettings, { activeProviderId, roleOverrides }: LlmSettings): Promise<void> =>
+const pushLLMSettingsToBackend = (
+  user: UserSettings,
+  { activeProviderId, roleOverrides }: LlmSettings,
+): Promise<void> =>
   send(user, 'POST', LLM_SETTINGS, { active_provider_id: activeProviderId, role_overrides: roleOverrides });
 
 const send = (
