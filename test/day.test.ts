@@ -90,11 +90,11 @@ async function startTurn(words: string): Promise<string> {
   return threadId;
 }
 
-const requestProfile = () =>
-  page.evaluate(async () => {
-    const { status } = await (globalThis as PageScope).desktopBridge.api.fetch({ path: '/api/user/profile' });
-    return status;
-  });
+const request = (path: string) =>
+  page.evaluate(async (at) => (await (globalThis as PageScope).desktopBridge.api.fetch({ path: at })).status, path);
+const requestProfile = () => request('/api/user/profile');
+/** They lie in the user's folder on this computer. */
+const requestPersona = () => request('/api/agents/main/docs');
 
 const listed = (title: string) => page.waitForSelector(`ul[aria-label="Sessions"] ::-p-text(${title})`);
 const press = (name: string) => pressOn(page, name);
@@ -143,6 +143,7 @@ test.runIf(process.env.KAVU_TEST_KEYRING)('a day', { timeout: 180_000 }, async (
   // The lid is closed in the middle of a turn: the program stands still, and its connections die unnoticed.
   const overnight = await startTurn('#command');
   await control.streamOpened(ana.userId);
+  await expect.poll(requestPersona).toBe(200);
   morning.process.kill('SIGSTOP');
   network.loseConnections();
   await delay(ASLEEP_MS);
@@ -150,6 +151,7 @@ test.runIf(process.env.KAVU_TEST_KEYRING)('a day', { timeout: 180_000 }, async (
   expect(await requestProfile()).toBe(200);
   await control.streamOpened(overnight);
   await control.streamOpened(ana.userId);
+  await expect.poll(requestPersona).toBe(200);
   control.release(overnight);
   await ends(overnight);
 

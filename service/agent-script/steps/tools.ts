@@ -32,6 +32,8 @@ async function use(
   // Such a file can be opened from the card.
   const place = 'path' in (call.args ?? {}) && turn.thread.workspaceId ? { workspace: turn.thread.workspaceId } : {};
   turn.result(id, output, { display: done, ...place, ...extra });
+  // What is played may fail in the middle of a scene; what really failed is told.
+  if (failed && typeof result !== 'string') await turn.say(`That did not work. ${output}`);
 }
 
 const LINES_READ = 200;

@@ -75,12 +75,15 @@ function suspend(client: SpawnedClient): void {
 
 function recover(client: SpawnedClient, reason: WorkspaceExitReason, respawn: () => Promise<void>): void {
   const { workspaceId } = client;
+  const isAuth = reason === 'auth_expired';
   recordUnexpectedExit(client, reason);
-  console.warn(`${TAG} Workspace ${workspaceId} exited (${reason}); attempting background recovery`);
+  if (isAuth) console.log(`${TAG} Auth expired for ${workspaceId}, attempting re-spawn with fresh tokens`);
+  else console.warn(`${TAG} Workspace ${workspaceId} exited (${reason}); attempting background recovery`);
   recoverWorkspace(workspaceId, reason, respawn).catch((error) => {
     reportHandled(error);
-    console.error(`${TAG} Failed to recover ${workspaceId} after ${reason}:`, error);
-    reportFailure(workspaceId, reason === 'auth_expired' ? AUTH_EXPIRED_MESSAGE : WORKSPACE_UNAVAILABLE_MESSAGE);
+    const failure = isAuth ? `re-spawn ${workspaceId} after auth expiry` : `recover ${workspaceId} after ${reason}`;
+    console.error(`${TAG} Failed to ${failure}:`, error);
+    reportFailure(workspaceId, isAuth ? AUTH_EXPIRED_MESSAGE : WORKSPACE_UNAVAILABLE_MESSAGE);
   });
 }
 

@@ -153,12 +153,13 @@ async function runRecovery(
   respawn: () => Promise<void>,
   isDropped: () => boolean,
 ): Promise<void> {
+  const isAuth = reason === 'auth_expired';
   const first = nextAttempts.get(workspaceId) ?? 0;
   for (let attempt = first; ; attempt++) {
     await delay(attempt === 0 ? 0 : respawnDelay(attempt - 1), undefined, { ref: false });
     if (isDropped()) return;
     try {
-      if (reason === 'auth_expired' && !(await getToken())) throw new Error(AUTH_EXPIRED_MESSAGE);
+      if (isAuth && !(await getToken())) throw new Error(AUTH_EXPIRED_MESSAGE);
       if ((await fetchWorkspaceStatusOnServer(workspaceId)).online === true) {
         // Right after the end the service may not have noticed it yet.
         if (attempt === first) continue;
@@ -167,7 +168,9 @@ async function runRecovery(
       }
       if (isDropped()) return;
       recordRecoveryAttempt(workspaceId, reason);
-      console.log(`${TAG} Re-spawning ${workspaceId} after ${reason} (attempt ${attempt + 1})`);
+      console.log(
+        `${TAG} Re-spawning ${workspaceId} ${isAuth ? 'with fresh keychain token' : `after ${reason}`} (attempt ${attempt + 1})`,
+      );
       await respawn();
       recordRecoverySuccess(workspaceId);
       if (!isDropped()) nextAttempts.set(workspaceId, attempt + 1);
@@ -177,7 +180,7 @@ async function runRecovery(
       recordRecoveryFailure(workspaceId, error);
       if (!isRetryableRespawnError(error)) throw error;
       console.warn(
-        `${TAG} Background recovery for ${workspaceId} after ${reason} failed with retryable error; retrying in ${respawnDelay(attempt)}ms:`,
+        `${TAG} Background recovery for ${workspaceId}${isAuth ? '' : ` after ${reason}`} failed with retryable error; retrying in ${respawnDelay(attempt)}ms:`,
         error,
       );
     }

@@ -1,6 +1,6 @@
 /** Starts the remote client of a workspace, or sees to it that the one that runs is connected. */
 import { randomUUID } from 'node:crypto';
-import { existsSync } from 'node:fs';
+import { existsSync, statSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { setTimeout as delay } from 'node:timers/promises';
 import { reportHandled } from '../../../shared/report-handled';
@@ -112,6 +112,9 @@ async function spawn({ workspaceId, path, backendUrl, step }: SpawnOptions): Pro
   const old = spawnedClients.get(workspaceId);
   if (old && isLive(old) && (await keepClient(old, step))) return;
   const folder = path.trim() ? path : await userRootFolder(workspaceId, step);
+  if (!statSync(folder, { throwIfNoEntry: false })?.isDirectory()) {
+    throw new Error(`There is no folder "${folder}" on this computer.`);
+  }
   if (old) old.isStopping = true;
   await killTrackedWorkspaceProcess(workspaceId);
   if (old) await stopClient(old);

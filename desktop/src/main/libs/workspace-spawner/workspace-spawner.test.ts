@@ -126,6 +126,8 @@ test('a folder gets one client however often it is asked for, and only the own f
     .toEqual(['{"type":"user-token","token":"access ada"}', '{"type":"user-token","token":"access later"}']);
   expect((await spawner.ensureUserRootWorkspaceSpawned()).status).toBe('already_local');
   expect(notes().join()).not.toContain('user-token');
+  const gone = join(world.folder, 'gone');
+  await expect(spawner.spawnWorkspace('ada/desk/w2', gone)).rejects.toThrow(`There is no folder "${gone}"`);
 });
 
 test('nothing starts for a user who has left, and nobody waits for it', async () => {

@@ -165,7 +165,7 @@ function WorkspaceRow({ workspace, isSelected, isArmed, onSelect, onClose }: Wor
         </span>
         <span className={mergeClassNames('w-full pl-4 text-sm text-ink-500', !isArmed && 'truncate')}>
           {isArmed
-            ? 'It returns when an agent needs the folder again.'
+            ? 'Access returns when an agent needs the folder again.'
             : `${lookOf(status).text} • ${timeText(workspace)}`}
         </span>
       </button>
