@@ -219,6 +219,7 @@ test('no tab has an accessibility fault, in light and in dark', async () => {
   for (const tab of ['Messages', 'Marketplace', 'Contacts', 'Agents', 'Projects & Devices', 'Settings', 'Projects']) {
     await press(tab);
     await page.waitForSelector(`nav [aria-label="${tab}"][aria-current]`);
+    await page.waitForSelector('main h1');
     await page.mouse.move(0, 0);
     expect(await accessibilityFaults(page), tab).toEqual([]);
   }

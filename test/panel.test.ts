@@ -26,7 +26,7 @@ test('what an agent shows stands beside its conversation, with the alerts of a f
   await page.waitForSelector('button[aria-label^="Choose folder: …"]');
   expect(await page.$('::-p-aria([name="Open panel"])')).toBeNull();
   await startSession(page, 'Show me what you have #write #panel #read #notice');
-  const pushed = ['Notes', 'Steps', 'Page', 'Sketch', 'plan.md', 'Files'];
+  const pushed = ['Notes', 'Steps', 'Page', 'Sketch', 'plan.md', 'Project files'];
   await expect.poll(tabs).toEqual(['*Notes', ...pushed.slice(1), 'Alerts1 unread']);
   await expect.poll(body).toContain('Written while we talk.');
 

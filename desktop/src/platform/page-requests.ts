@@ -5,6 +5,7 @@ import { responseHeaders, servedFrame } from './bridge';
 import type { DevtoolsSession } from './devtools';
 import { readInterfaceFile } from './interface-files';
 import { openOutside } from './open-outside';
+import { failureDocument, frameFailure } from './refused-frames';
 
 /** What the main frame may show: one file of a folder, or everything of one server. */
 export interface AllowedPages {
@@ -30,7 +31,7 @@ export function answerRequests(
   const answer = async (paused: Paused) => {
     await prepared;
     const isResponse = paused.responseStatusCode !== undefined || paused.responseErrorReason !== undefined;
-    if (isResponse) await passResponse(session, paused);
+    if (isResponse) await passResponse(session, paused, mainFrameId);
     else await answerRequest(session, paused, mainFrameId, allowed());
   };
   session.on('Fetch.requestPaused', (paused) => {
@@ -39,8 +40,13 @@ export function answerRequests(
   });
 }
 
-async function passResponse(session: DevtoolsSession, paused: Paused): Promise<void> {
+async function passResponse(session: DevtoolsSession, paused: Paused, mainFrameId: string): Promise<void> {
   const { requestId, request, responseStatusCode, responseHeaders: received = [] } = paused;
+  const failure = isOtherFrame(paused, mainFrameId) && frameFailure(paused);
+  if (failure) {
+    const headers = { 'Content-Type': 'text/html; charset=utf-8' };
+    return session.send('Fetch.fulfillRequest', fulfilled(requestId, headers, Buffer.from(failureDocument(failure))));
+  }
   if (responseStatusCode === undefined) return session.send('Fetch.continueRequest', { requestId });
   const own = responseHeaders(request.url);
   const replaced = new Set(Object.keys(own).map((name) => name.toLowerCase()));
@@ -51,12 +57,16 @@ async function passResponse(session: DevtoolsSession, paused: Paused): Promise<v
   });
 }
 
+const isOtherFrame = ({ resourceType, frameId }: Paused, mainFrameId: string): boolean =>
+  resourceType === 'Document' && frameId !== mainFrameId;
+
 async function answerRequest(
   session: DevtoolsSession,
-  { requestId, request, resourceType, frameId }: Paused,
+  paused: Paused,
   mainFrameId: string,
   { folder, isOwn }: AllowedPages,
 ): Promise<void> {
+  const { requestId, request, resourceType, frameId } = paused;
   const url = new URL(request.url);
   if (resourceType === 'Document' && frameId === mainFrameId && !isOwn(url)) {
     openOutside(url.href);
@@ -67,7 +77,10 @@ async function answerRequest(
     const headers = { 'Content-Type': 'text/html; charset=utf-8', ...frame.headers };
     return session.send('Fetch.fulfillRequest', fulfilled(requestId, headers, Buffer.from(frame.html)));
   }
-  if (url.protocol !== 'file:') return session.send('Fetch.continueRequest', { requestId });
+  if (url.protocol !== 'file:') {
+    const interceptResponse = isOtherFrame(paused, mainFrameId);
+    return session.send('Fetch.continueRequest', { requestId, interceptResponse });
+  }
   try {
     const file = folder ? await readInterfaceFile(folder, url) : null;
     if (!file) return await session.send('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' });

@@ -1,4 +1,7 @@
+import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -70,7 +73,9 @@ beforeAll(async () => {
   bridgeScript = await buildBridgeScript();
   writeFileSync(join(ui, 'index.html'), PAGE);
   writeFileSync(join(ui, 'page.js'), PAGE_SCRIPT);
-  bridge.setResponseHeaders(() => ({ 'Content-Security-Policy': "default-src 'self'; frame-src https:" }));
+  bridge.setResponseHeaders(() => ({
+    'Content-Security-Policy': "default-src 'self'; frame-src https: http://127.0.0.1:*",
+  }));
   window = openTestWindow();
   await window.page.loadFile(join(ui, 'index.html'));
 }, 30_000);
@@ -179,6 +184,37 @@ describe('the page', () => {
       ['there', 'new', 'opened', 'form?', 'moved'].map((path) => `https://example.com/${path}`),
     );
     expect(await run('location.href')).toBe(before);
+  });
+
+  it('hears of frames whose site forbids it to show them, or is not there', async () => {
+    const answers: Record<string, Record<string, string>> = {
+      '/open': {},
+      '/moved': { Location: '/denied' },
+      '/denied': { 'X-Frame-Options': 'DENY' },
+      '/listed': { 'Content-Security-Policy': "default-src 'self'; frame-ancestors 'self' https://friend.example" },
+    };
+    const site = createServer(({ url = '' }, response) => {
+      const headers = { 'Content-Type': 'text/html', ...answers[url] };
+      response.writeHead('Location' in headers ? 302 : 200, headers).end('<p>Here');
+    }).listen(0, '127.0.0.1');
+    await once(site, 'listening');
+    const { port } = site.address() as AddressInfo;
+    const tell = (address: string) =>
+      run(`new Promise((resolve) => {
+        const frame = document.createElement('iframe');
+        const end = (what) => { removeEventListener('message', hear); frame.remove(); resolve(what); };
+        const hear = ({ source, data }) => source === frame.contentWindow && end(data.kavuFrameFailure);
+        addEventListener('message', hear);
+        frame.onload = () => setTimeout(end, 200, 'shown');
+        frame.src = '${address}';
+        document.body.append(frame);
+      })`);
+    const told = [];
+    for (const path of Object.keys(answers)) told.push(await tell(`http://127.0.0.1:${port}${path}`));
+    site.close();
+    site.closeAllConnections();
+    told.push(await tell(`http://127.0.0.1:${port}/open`));
+    expect(told).toEqual(['shown', 'refused', 'refused', 'refused', 'unreachable']);
   });
 
   it("refuses a browser's keys on every keyboard, and no others", async () => {

@@ -74,3 +74,15 @@ export function keyedQueue<Key>(): KeyedQueue<Key> {
     settled: async () => void (await Promise.all(tails.values())),
   });
 }
+
+/** Gives up waiting after a time; the operation itself goes on, unheard. */
+export function withTimeout<Result>(
+  operation: Promise<Result>,
+  ms: number,
+  message = 'Request timed out',
+): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => reject(new Error(message)), ms);
+    operation.then(resolve, reject).finally(() => clearTimeout(timer));
+  });
+}

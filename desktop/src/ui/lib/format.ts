@@ -31,6 +31,12 @@ export function formatMachineLabel(machineName: string | null | undefined): stri
   return label ? `${label} (${id})` : name;
 }
 
+export const THIS_COMPUTER = 'This computer';
+
+/** How a computer is named everywhere: the user's own has one name, whatever the service calls it. */
+export const computerLabel = (name: string | null | undefined, machineId: string, localId: string): string =>
+  machineId && machineId === localId ? THIS_COMPUTER : formatMachineLabel(name);
+
 /** "1 file", "2 files". */
 export const formatCount = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`;
 

@@ -5,7 +5,7 @@ export const USERNAME_PATTERN = /^[a-z0-9][a-z0-9_-]{1,62}[a-z0-9]$/;
 export const ONBOARDING_CONFIRM_TEXT = {
   title: 'Confirm your profile',
   description:
-    "You're signed in to your existing account. Confirm your details to continue. Your agents, conversations and proposals will stay with this account.",
+    'Confirm your details to continue. Your agents, conversations and proposals will stay with this account.',
   action: 'Save and continue',
   switchAccount: 'Switch account',
 };

@@ -32,6 +32,8 @@ interface AgentsState {
   cloneAgentToDraft: (slug: string) => Promise<void>;
 }
 
+const ONLY_AGENT = 'This is your only agent. It can be removed once you have another one.';
+
 export const useAgentsStore = create<AgentsState>()((set, get) => {
   const user = userScope(() => set(useAgentsStore.getInitialState(), true));
   const sharedLoads = singleFlight<object, void>();
@@ -87,6 +89,8 @@ export const useAgentsStore = create<AgentsState>()((set, get) => {
 
     deleteAgent: (slug) =>
       save('Failed to delete agent', async () => {
+        // Without an agent nothing can be begun, and none can be made here yet.
+        if (get().agents.filter((agent) => !agent.external_runtime).length === 1) throw new Error(ONLY_AGENT);
         await agentsBridge().delete(slug);
         await load();
         return { selectedAgentSlug: null };

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ApiFetchRequest, ApiFetchResponse } from '../../shared/types';
 import { overrideBridge } from '../services/desktop-bridge';
 import { emailPreferenceValue, needsOnboarding, useProfileStore, validateOnboardingProfile } from './useProfileStore';
@@ -82,6 +82,23 @@ test('a failed preference takes back its own key alone, and tells the caller', a
   await requests[0]!.answer({ detail: 'Not now.' }, 503);
   await refused;
   expect(store().profile?.preferences).toMatchObject({ language: 'pl', email_offers: false });
+});
+
+test('what a refused change has said stays while the profile is read again, and an answer is not waited for without end', async () => {
+  await loadAda();
+  void store().updateProfile({ username: 'ben' });
+  await requests.shift()!.answer({ detail: 'Taken.' }, 409);
+  for (const status of [200, 503]) {
+    void store().loadProfile('ada');
+    await requests.shift()!.answer(ada, status);
+    expect(store()).toMatchObject({ loading: false, error: 'Taken.' });
+  }
+  store().resetProfile();
+  vi.useFakeTimers();
+  void store().loadProfile('ada');
+  await vi.advanceTimersByTimeAsync(10_000);
+  vi.useRealTimers();
+  expect(store()).toMatchObject({ loading: false, error: 'The service does not answer.' });
 });
 
 test('a load that began before a write does not bring the old profile back', async () => {

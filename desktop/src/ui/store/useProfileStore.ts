@@ -3,7 +3,7 @@
  * the profile was reset (sign-out, another user) changes nothing afterwards.
  */
 import { create } from 'zustand';
-import { singleFlight } from '../../shared/async';
+import { singleFlight, withTimeout } from '../../shared/async';
 import { errorText } from '../../shared/error-text';
 import { reportHandled } from '../../shared/report-handled';
 import { apiJson, jsonRequest, uploadThroughDesktop } from '../services/api-client';
@@ -37,6 +37,8 @@ export interface ProfileState {
 }
 
 const PATH = '/api/user/profile';
+/** The first screen waits for the profile; without an answer it opens all the same. */
+const ANSWER_MS = 10_000;
 const EMPTY = { profile: null, loading: false, saving: false, avatarSaving: false, error: null };
 
 let loadOnce = singleFlight<string, UserProfile>();
@@ -50,7 +52,9 @@ const sendChange = (change: object) => apiJson(PATH, jsonRequest('PATCH', change
 const patchProfile = async (change: object): Promise<UserProfile> => normalizeProfile(await sendChange(change));
 
 export const loadProfileOnce = (userId?: string): Promise<UserProfile> =>
-  loadOnce(userId ?? '__current_user__', async () => normalizeProfile(await apiJson(PATH)));
+  loadOnce(userId ?? '__current_user__', async () =>
+    normalizeProfile(await withTimeout(apiJson(PATH), ANSWER_MS, 'The service does not answer.')),
+  );
 
 export const useProfileStore = create<ProfileState>()((set, get) => {
   /** A load that is still out may have been answered before the change; its reply would bring the old values back. */
@@ -86,6 +90,15 @@ export const useProfileStore = create<ProfileState>()((set, get) => {
     }
   }
 
+  let loadError: string | null = null;
+  /** What a refused change has said stays while the profile is read again behind the user's back. */
+  const withLoadError = (error: string | null): Partial<ProfileState> => {
+    const held = get().error;
+    const isOwn = held === null || held === loadError;
+    loadError = error;
+    return isOwn ? { error } : {};
+  };
+
   return {
     ...EMPTY,
 
@@ -93,7 +106,7 @@ export const useProfileStore = create<ProfileState>()((set, get) => {
       const held = get().profile;
       if (userId !== undefined && held && held.user_id !== userId) user.reset();
       const isCurrent = user.newest();
-      set({ loading: true, error: null });
+      set({ loading: true, ...withLoadError(null) });
       try {
         const profile = await loadProfileOnce(userId);
         if (!isCurrent()) return;
@@ -105,7 +118,7 @@ export const useProfileStore = create<ProfileState>()((set, get) => {
         }
       } catch (error) {
         reportHandled(error, 'desktop/src/ui/store/useProfileStore:2');
-        if (isCurrent()) set({ loading: false, error: errorText(error, 'Failed to load profile') });
+        if (isCurrent()) set({ loading: false, ...withLoadError(errorText(error, 'Failed to load profile')) });
       }
     },
 

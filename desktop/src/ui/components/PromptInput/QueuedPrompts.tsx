@@ -87,6 +87,7 @@ function useRetry(sessionId: string | null) {
   const retry = async () => {
     if (!sessionId || isRetrying) return;
     setRetrying(true);
+    useAppStore.getState().setGlobalError(null);
     try {
       await retryChatTurn(sessionId);
     } catch (error) {
@@ -108,6 +109,7 @@ function useCancel(sessionId: string | null) {
     if (!sessionId || underWay.current.has(id)) return;
     underWay.current.add(id);
     setCancelling(new Set(underWay.current));
+    useAppStore.getState().setGlobalError(null);
     try {
       await withdrawPrompt(sessionId, id);
     } catch (error) {

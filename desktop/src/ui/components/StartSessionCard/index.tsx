@@ -4,7 +4,7 @@ import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
 import type { AgentRecord, WorkspaceListEntry } from '../../../shared/types';
 import { machineIdFromWorkspaceId } from '../../../shared/workspace-id';
-import { formatMachineLabel, shortPathLabel } from '../../lib/format';
+import { computerLabel, shortPathLabel, THIS_COMPUTER } from '../../lib/format';
 import { desktopBridge } from '../../services/desktop-bridge';
 import { useAgentsStore } from '../../store/useAgentsStore';
 import { useAppStore } from '../../store/useAppStore';
@@ -100,8 +100,9 @@ export function StartSessionCard(props: StartSessionCardProps) {
 
   const canStart = !pendingStart && [cwd, prompt, agentSlug].every((value) => value.trim() !== '');
   const machineLabel = computers.length
-    ? (computers.find((computer) => computer.machineId === machineId)?.label ?? formatMachineLabel(machineId))
-    : 'local';
+    ? (computers.find((computer) => computer.machineId === machineId)?.label ??
+      computerLabel(machineId, machineId ?? '', local.id))
+    : THIS_COMPUTER;
 
   return (
     <div className="w-full">
@@ -119,17 +120,18 @@ export function StartSessionCard(props: StartSessionCardProps) {
             icon={<Monitor size={14} aria-hidden="true" />}
             label={machineLabel}
             title="Choose computer"
-            text="Pick where Kavu should run the session. Only machines with a connected desktop app are listed here."
+            text="Pick where Kavu should run the session."
             footer={<ChoiceNote>Open Kavu on another device to access projects there.</ChoiceNote>}
           >
             {computers.length === 0 && (
               <MenuCheckItem checked onCheckedChange={() => undefined}>
-                local
+                {THIS_COMPUTER}
               </MenuCheckItem>
             )}
-            {computers.map(({ machineId: id, label }) => (
+            {computers.map(({ machineId: id, label, isOnline }) => (
               <MenuCheckItem key={id} checked={id === machineId} onCheckedChange={() => chooseComputer(id)}>
                 {label}
+                {!isOnline && <span className="ml-1.5 text-sm text-ink-500">offline</span>}
               </MenuCheckItem>
             ))}
           </ChoiceMenu>

@@ -3,26 +3,31 @@ import type { WorkspaceListEntry } from '../../../shared/types';
 import { groupProjects } from '../WorkspacePickerPopover/machine-projects';
 import { listComputers, listFolders } from './start-targets';
 
-const workspace = (workspaceId: string, path: string, machine = ''): WorkspaceListEntry => ({
+const workspace = (
+  workspaceId: string,
+  path: string,
+  machine = '',
+  status: WorkspaceListEntry['status'] = 'online',
+): WorkspaceListEntry => ({
   workspaceId,
   path,
   machine,
   spawnedAt: 1,
-  status: 'online',
+  status,
 });
 const known = [
   workspace('u/m1/user-root', '/home/ana', 'studio'),
   workspace('u/m1/site', '/home/ana/site', 'studio-3fa9c1'),
-  workspace('u/m2/user-root', '/Users/ana'),
+  workspace('u/m2/user-root', '/Users/ana', '', 'offline'),
   workspace('odd', '/odd', 'odd'),
 ];
 const local = { id: 'm3', name: 'Laptop' };
 
-test('each computer is listed once under its longest name, this one always', () => {
+test('each computer is listed once under its longest name, this one always and under its own', () => {
   expect(listComputers(known, local)).toEqual([
-    { machineId: 'm1', label: 'studio (3fa9c1)' },
-    { machineId: 'm2', label: 'm2' },
-    { machineId: 'm3', label: 'Laptop' },
+    { machineId: 'm1', label: 'studio (3fa9c1)', isOnline: true },
+    { machineId: 'm2', label: 'm2', isOnline: false },
+    { machineId: 'm3', label: 'This computer', isOnline: true },
   ]);
   expect(listComputers([], local)).toEqual([]);
 });

@@ -1,11 +1,13 @@
 import type { WorkspaceListEntry } from '../../../shared/types';
 import { machineIdFromWorkspaceId } from '../../../shared/workspace-id';
-import { formatMachineLabel } from '../../lib/format';
+import { computerLabel } from '../../lib/format';
 import type { LocalMachine } from '../WorkspacePickerPopover/useLocalMachine';
 
 export interface Computer {
   machineId: string;
   label: string;
+  /** Kavu runs there. */
+  isOnline: boolean;
 }
 
 export interface Folder {
@@ -18,14 +20,20 @@ const FOLDER_LIMIT = 40;
 /** Every computer with a known project, and this one. */
 export function listComputers(workspaces: WorkspaceListEntry[], local: Pick<LocalMachine, 'id' | 'name'>): Computer[] {
   const names = new Map<string, string>();
-  for (const { workspaceId, machine } of workspaces) {
+  const online = new Set([local.id]);
+  for (const { workspaceId, machine, status } of workspaces) {
     const id = machineIdFromWorkspaceId(workspaceId);
     if (!id) continue;
+    if (status === 'online') online.add(id);
     const name = machine || (id === local.id && local.name) || id;
     if (name.length > (names.get(id)?.length ?? 0)) names.set(id, name);
   }
   if (names.size && local.id && !names.has(local.id)) names.set(local.id, local.name || local.id);
-  return [...names].map(([machineId, name]) => ({ machineId, label: formatMachineLabel(name) }));
+  return [...names].map(([machineId, name]) => ({
+    machineId,
+    label: computerLabel(name, machineId, local.id),
+    isOnline: online.has(machineId),
+  }));
 }
 
 /** The folders of one computer, of all where none is given; recent ones, which are this computer's, come last. */

@@ -1,5 +1,6 @@
 import { Check, X } from 'lucide-react';
-import { formatMachineLabel } from '../../lib/format';
+import { machineIdFromWorkspaceId } from '../../../shared/workspace-id';
+import { computerLabel } from '../../lib/format';
 import type { ThreadWorkspace } from '../../services/chat-thread';
 import { Button } from '../shared/Button';
 import { PathText } from '../shared/PathText';
@@ -9,6 +10,8 @@ import { OnlineDot } from './OnlineDot';
 
 interface LinkedProjectsProps {
   projects: ThreadWorkspace[];
+  /** This computer. */
+  localId: string;
   loading: boolean;
   busy: boolean;
   isRunning: boolean;
@@ -16,7 +19,15 @@ interface LinkedProjectsProps {
   onRemove: (workspaceId: string) => void;
 }
 
-export function LinkedProjects({ projects, loading, busy, isRunning, onSwitch, onRemove }: LinkedProjectsProps) {
+export function LinkedProjects({
+  projects,
+  localId,
+  loading,
+  busy,
+  isRunning,
+  onSwitch,
+  onRemove,
+}: LinkedProjectsProps) {
   if (loading && projects.length === 0) return <SpinnerLine text="Loading project access..." className="px-2.5 py-2" />;
   if (projects.length === 0) {
     return <p className="px-2.5 py-1.5 text-ink-500">No projects are linked to this conversation yet.</p>;
@@ -36,7 +47,9 @@ export function LinkedProjects({ projects, loading, busy, isRunning, onSwitch, o
             <OnlineDot isOnline={online} />
             <span className="min-w-0 flex-1">
               <span className="flex items-center gap-2">
-                <span className="min-w-0 flex-1 truncate font-medium">{formatMachineLabel(machine || id)}</span>
+                <span className="min-w-0 flex-1 truncate font-medium">
+                  {computerLabel(machine || id, machineIdFromWorkspaceId(id), localId)}
+                </span>
                 <span className="text-sm text-ink-500">{online ? 'available' : 'offline'}</span>
                 {isCurrent && <Check size={13} className="text-accent" aria-hidden="true" />}
               </span>

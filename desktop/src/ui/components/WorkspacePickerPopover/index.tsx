@@ -46,8 +46,8 @@ export function WorkspacePickerPopover(props: WorkspacePickerPopoverProps) {
   const sheet = useRef<HTMLDivElement>(null);
 
   const machines = useMemo(
-    () => (isOpen ? groupProjects(known, new Set(linked.map((workspace) => workspace.workspace_id))) : []),
-    [isOpen, known, linked],
+    () => (isOpen ? groupProjects(known, new Set(linked.map((workspace) => workspace.workspace_id)), local.id) : []),
+    [isOpen, known, linked, local.id],
   );
   const openMachine =
     openMachineId === null ? null : (machineOf(machines, openMachineId) ?? emptyMachine(openMachineId));
@@ -104,6 +104,7 @@ export function WorkspacePickerPopover(props: WorkspacePickerPopoverProps) {
         <h2 className="px-2.5 pt-1.5 pb-1 text-xs font-medium text-ink-500">Available In This Conversation</h2>
         <LinkedProjects
           projects={linked}
+          localId={local.id}
           loading={loading}
           busy={busy}
           isRunning={isRunning}

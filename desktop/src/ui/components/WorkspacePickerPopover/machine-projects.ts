@@ -1,6 +1,6 @@
 import type { WorkspaceListEntry } from '../../../shared/types';
 import { isUserRootWorkspaceId, machineIdFromWorkspaceId } from '../../../shared/workspace-id';
-import { formatMachineLabel } from '../../lib/format';
+import { computerLabel } from '../../lib/format';
 
 export interface MachineProjects {
   machineId: string;
@@ -11,7 +11,11 @@ export interface MachineProjects {
 }
 
 /** The known projects that a conversation lacks, by computer. A computer without any is listed too: a folder on it can be added. */
-export function groupProjects(known: WorkspaceListEntry[], linkedIds: ReadonlySet<string>): MachineProjects[] {
+export function groupProjects(
+  known: WorkspaceListEntry[],
+  linkedIds: ReadonlySet<string>,
+  localId = '',
+): MachineProjects[] {
   const groups = new Map<string, MachineProjects>();
   const groupOf = ({ workspaceId, machine }: WorkspaceListEntry): MachineProjects => {
     const machineId = machineIdFromWorkspaceId(workspaceId);
@@ -19,7 +23,7 @@ export function groupProjects(known: WorkspaceListEntry[], linkedIds: ReadonlySe
     const group = groups.get(machineId) ?? {
       machineId,
       machineName,
-      machineLabel: formatMachineLabel(machineName),
+      machineLabel: computerLabel(machineName, machineId, localId),
       workspaces: [],
     };
     groups.set(machineId, group);

@@ -1,4 +1,5 @@
 import { useCallback, useEffect } from 'react';
+import { THIS_COMPUTER } from '../../lib/format';
 import { useAgentsStore } from '../../store/useAgentsStore';
 import { usePanelStore } from '../../store/usePanelStore';
 import { EmptyState } from '../shared/EmptyState';
@@ -16,7 +17,7 @@ export function AgentFilesView() {
   const isMissing = usePanelStore(
     (state) => !state.agentFileTree && !state.agentDirLoadingKey && !state.agentDirErrors['.'],
   );
-  const { name: machineName, home } = useLocalMachine();
+  const { home } = useLocalMachine();
   const errorOf = useCallback((folder: string) => errors[folder], [errors]);
 
   // Also when the listing was cleared under way. After a failure only once the view is shown again.
@@ -32,7 +33,7 @@ export function AgentFilesView() {
       key={slug}
       tree={tree}
       errorOf={errorOf}
-      machineName={machineName || 'local'}
+      machineName={THIS_COMPUTER}
       rootPath={homeRelativePath(root, home)}
       rootPathTitle={root ?? undefined}
       files={files}

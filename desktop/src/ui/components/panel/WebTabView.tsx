@@ -1,5 +1,6 @@
 import { ExternalLink, Unplug } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
+import { FRAME_FAILURE, type FrameFailure } from '../../../shared/frame-failure';
 import type { PanelTab } from '../../../shared/types';
 import { usePanelStore } from '../../store/usePanelStore';
 import { Button } from '../shared/Button';
@@ -13,7 +14,16 @@ const canBeFramed = (url: string): boolean => URL.parse(url)?.protocol === 'http
 
 /** A web page that an agent shows. */
 export function WebTabView({ tab: { label, url = '' } }: { tab: PanelTab }) {
-  const [state, setState] = useState<'loading' | 'shown' | 'failed'>(canBeFramed(url) ? 'loading' : 'failed');
+  const [state, setState] = useState<'loading' | 'shown' | FrameFailure>(canBeFramed(url) ? 'loading' : 'refused');
+  const frame = useRef<HTMLIFrameElement>(null);
+  useEffect(() => {
+    const onMessage = ({ source, data }: MessageEvent) => {
+      const failure = source && source === frame.current?.contentWindow && data?.[FRAME_FAILURE];
+      if (failure) setState(failure === 'unreachable' ? failure : 'refused');
+    };
+    addEventListener('message', onMessage);
+    return () => removeEventListener('message', onMessage);
+  }, []);
   const openInBrowser = () => void usePanelStore.getState().openExternal(url);
   return (
     <>
@@ -27,12 +37,14 @@ export function WebTabView({ tab: { label, url = '' } }: { tab: PanelTab }) {
           </Button>
         </Tooltip>
       </div>
-      {state === 'failed' ? (
+      {state === 'refused' || state === 'unreachable' ? (
         <EmptyState
           fill
           Icon={Unplug}
           title="Cannot embed this site"
-          text="This site refused to be displayed in a frame."
+          text={
+            state === 'refused' ? 'This site refused to be displayed in a frame.' : 'This site could not be reached.'
+          }
           action={
             <Button variant="secondary" onClick={openInBrowser}>
               Open in browser
@@ -45,12 +57,12 @@ export function WebTabView({ tab: { label, url = '' } }: { tab: PanelTab }) {
             <SpinnerLine text="Loading..." className="absolute inset-0 animate-late justify-center" />
           )}
           <iframe
+            ref={frame}
             src={url}
             title={label}
             allow="accelerometer; autoplay; clipboard-write; encrypted-media; gyroscope; picture-in-picture; fullscreen"
             sandbox="allow-scripts allow-same-origin allow-forms allow-popups allow-presentation"
-            onLoad={() => setState('shown')}
-            onError={() => setState('failed')}
+            onLoad={() => setState((now) => (now === 'loading' ? 'shown' : now))}
             className={mergeClassNames('size-full scheme-light', state === 'shown' ? 'bg-white' : 'invisible')}
           />
         </div>

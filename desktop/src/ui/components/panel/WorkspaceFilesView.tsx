@@ -1,7 +1,10 @@
 import { useCallback, useEffect } from 'react';
+import { machineIdFromWorkspaceId } from '../../../shared/workspace-id';
+import { computerLabel } from '../../lib/format';
 import { useAppStore } from '../../store/useAppStore';
 import { useWorkspaceStore } from '../../store/useWorkspaceStore';
 import { EmptyState } from '../shared/EmptyState';
+import { useLocalMachine } from '../WorkspacePickerPopover/useLocalMachine';
 import { type BrowsedFile, FileBrowser } from './FileBrowser';
 import { abbreviateHomeFolder } from './home-path';
 
@@ -12,6 +15,7 @@ export function WorkspaceFilesView({ workspaceId }: { workspaceId?: string | nul
   const id = useAppStore(({ selectedWorkspaceId }) => workspaceId || selectedWorkspaceId);
   const workspace = useAppStore(({ workspaces }) => workspaces.find((one) => one.workspaceId === id));
   const sessionPath = useAppStore(({ sessions, activeSessionId }) => sessions[activeSessionId ?? '']?.cwd);
+  const { id: localId } = useLocalMachine();
   const tree = useWorkspaceStore(({ detailsById }) => detailsById[id ?? '']?.tree ?? null);
   const files = useWorkspaceStore(({ fileContentsById }) => fileContentsById[id ?? ''] ?? NO_FILES);
   const errors = useWorkspaceStore(({ errorById }) => errorById);
@@ -29,7 +33,7 @@ export function WorkspaceFilesView({ workspaceId }: { workspaceId?: string | nul
       key={id}
       tree={tree}
       errorOf={errorOf}
-      machineName={workspace?.machine ?? ''}
+      machineName={workspace ? computerLabel(workspace.machine, machineIdFromWorkspaceId(id), localId) : ''}
       rootPath={abbreviateHomeFolder(path)}
       rootPathTitle={path}
       files={files}

@@ -1,6 +1,7 @@
 import { localAgentSessionsOf } from '../../store/usePanelStore/local-agents';
 import {
   AGENT_FILES_TAB,
+  DEAL_PROGRESS_TAB,
   FILES_TAB,
   LOCAL_AGENTS_TAB,
   NOTIFICATIONS_TAB,
@@ -40,8 +41,7 @@ export const FIXED_TABS: readonly FixedTab[] = [
   },
   {
     id: WORKSPACE_FILES_TAB,
-    label: 'Files',
-    hint: 'Files of the project',
+    label: 'Project files',
     isPresent: ({ workspaceId }) => workspaceId !== null,
     load: () => import('./WorkspaceFilesView').then((module) => module.WorkspaceFilesView),
   },
@@ -57,6 +57,12 @@ export const FIXED_TABS: readonly FixedTab[] = [
     hint: 'Files that you have opened',
     isPresent: (_subject, { adHocFileTabs }) => adHocFileTabs.length > 0,
     load: () => import('./AdHocFilesView').then((module) => module.AdHocFilesView),
+  },
+  {
+    id: DEAL_PROGRESS_TAB,
+    label: 'Work',
+    isPresent: (_subject, { activeTabId }) => activeTabId === DEAL_PROGRESS_TAB,
+    load: () => import('./DealProgressTab').then((module) => module.DealProgressTab),
   },
   {
     id: NOTIFICATIONS_TAB,

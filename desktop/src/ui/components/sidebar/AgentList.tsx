@@ -4,6 +4,7 @@ import type { AgentRecord } from '../../../shared/types';
 import { useAgentsStore } from '../../store/useAgentsStore';
 import { Button } from '../shared/Button';
 import { EmptyState } from '../shared/EmptyState';
+import { MessageBox } from '../shared/MessageBox';
 import { SearchField } from '../shared/SearchField';
 import { AgentListItem } from './AgentListItem';
 
@@ -13,7 +14,7 @@ const searchTextOf = ({ slug, card }: AgentRecord): string =>
 /** The user's own agents. */
 export function AgentList() {
   const store = useAgentsStore();
-  const { agents, selectedAgentSlug, saving, loadAgents } = store;
+  const { agents, selectedAgentSlug, saving, error, loadAgents } = store;
   const [query, setQuery] = useState('');
 
   useEffect(() => {
@@ -31,6 +32,11 @@ export function AgentList() {
           New Agent
         </Button>
       </div>
+      {error && agents.length > 0 && (
+        <MessageBox tone="error" className="mx-2 mb-2 text-sm">
+          {error}
+        </MessageBox>
+      )}
       <div className="min-h-0 flex-1 overflow-y-auto" data-app-guidance="agents-list">
         {listed.length === 0 ? (
           <EmptyList />

@@ -6,6 +6,7 @@ import { Button } from '../shared/Button';
 import { EmptyState } from '../shared/EmptyState';
 import { mergeClassNames } from '../shared/mergeClassNames';
 import { PathText } from '../shared/PathText';
+import { useLocalMachine } from '../WorkspacePickerPopover/useLocalMachine';
 import { groupByMachine, type MachineGroup, machineStatusRollup, withoutHome } from './machine-groups';
 
 export const WORKSPACE_CLOSE_CONFIRM_MS = 3000;
@@ -23,7 +24,8 @@ interface ProjectsDevicesPanelProps {
 /** The machines that agents may work on, and the folders that are open to them there. */
 export function ProjectsDevicesPanel(props: ProjectsDevicesPanelProps) {
   const { workspaces, error, onRetry, onKill, selectedWorkspaceId, onSelect } = props;
-  const groups = useMemo(() => groupByMachine(workspaces), [workspaces]);
+  const { id: localId } = useLocalMachine();
+  const groups = useMemo(() => groupByMachine(workspaces, localId), [workspaces, localId]);
   const [armedId, setArmedId] = useState<string | null>(null);
 
   useEffect(() => {

@@ -69,7 +69,11 @@ export function SessionSidebar({ sendEvent, startNewSession }: MainTabProps) {
                 isActive={session.id === activeSessionId}
                 isTabStop={isTabStop}
                 onSelect={() => setActiveSessionId(session.id)}
-                onDelete={() => sendEvent({ type: 'session.delete', payload: { sessionId: session.id } })}
+                onDelete={() => {
+                  // What an earlier attempt has failed with is being settled.
+                  useAppStore.getState().setGlobalError(null);
+                  sendEvent({ type: 'session.delete', payload: { sessionId: session.id } });
+                }}
                 isActionMenuOpen={session.id === openMenuId}
                 onToggleActionMenu={() => setOpenMenuId((open) => (open === session.id ? null : session.id))}
                 onCloseActionMenu={() => setOpenMenuId((open) => (open === session.id ? null : open))}

@@ -1,7 +1,7 @@
 /** The workspaces of the user's machines, grouped by machine. */
 import type { WorkspaceListEntry } from '../../../shared/types';
 import { isUserRootWorkspaceId, machineIdFromWorkspaceId } from '../../../shared/workspace-id';
-import { formatMachineLabel } from '../../lib/format';
+import { computerLabel } from '../../lib/format';
 
 type Status = WorkspaceListEntry['status'];
 
@@ -18,7 +18,7 @@ export const workspaceLastActive = ({ lastActive, spawnedAt }: WorkspaceListEntr
 
 const isUserRoot = ({ workspaceId }: WorkspaceListEntry) => isUserRootWorkspaceId(workspaceId);
 
-export function groupByMachine(workspaces: WorkspaceListEntry[]): MachineGroup[] {
+export function groupByMachine(workspaces: WorkspaceListEntry[], localId = ''): MachineGroup[] {
   const groups = new Map<string, MachineGroup>();
   const groupOf = (entry: WorkspaceListEntry): MachineGroup => {
     const machineId = machineIdFromWorkspaceId(entry.workspaceId) || entry.machine?.trim() || 'Unknown';
@@ -26,7 +26,7 @@ export function groupByMachine(workspaces: WorkspaceListEntry[]): MachineGroup[]
     if (held) return held;
     const group: MachineGroup = {
       machineId,
-      machineLabel: formatMachineLabel(entry.machine),
+      machineLabel: computerLabel(entry.machine, machineId, localId),
       items: [],
       latestActivityAt: workspaceLastActive(entry),
     };
@@ -37,14 +37,14 @@ export function groupByMachine(workspaces: WorkspaceListEntry[]): MachineGroup[]
   for (const entry of workspaces.filter(isUserRoot)) {
     const group = groupOf(entry);
     group.userRoot = entry;
-    group.machineLabel = formatMachineLabel(entry.machine);
+    group.machineLabel = computerLabel(entry.machine, group.machineId, localId);
     group.latestActivityAt = workspaceLastActive(entry);
   }
   for (const entry of workspaces) {
     if (isUserRoot(entry)) continue;
     const group = groupOf(entry);
     group.items.push(entry);
-    if (group.machineLabel === 'Unknown') group.machineLabel = formatMachineLabel(entry.machine);
+    if (group.machineLabel === 'Unknown') group.machineLabel = computerLabel(entry.machine, group.machineId, localId);
     group.latestActivityAt = Math.max(group.latestActivityAt, workspaceLastActive(entry));
   }
 

@@ -3,6 +3,7 @@ import { useEffect } from 'react';
 import { useA2AStore } from '../../store/useA2AStore';
 import { type AppState, useAppStore } from '../../store/useAppStore';
 import { useConnectionsStore } from '../../store/useConnectionsStore';
+import { waitingPrompts } from '../PromptInput/waiting-prompts';
 import { conversationBadgeCount } from './conversation-badge-count';
 
 export function useUnreadMessages(): number {
@@ -21,6 +22,6 @@ export const useWaitingInSessions = (): number => useAppStore(waitingInSessions)
 
 function waitingInSessions({ sessions }: AppState): number {
   let count = 0;
-  for (const id in sessions) count += sessions[id]!.permissionRequests.length + sessions[id]!.queuedPrompts.length;
+  for (const id in sessions) count += sessions[id]!.permissionRequests.length + waitingPrompts(sessions[id]).length;
   return count;
 }

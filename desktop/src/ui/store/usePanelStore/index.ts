@@ -63,5 +63,5 @@ export { apiGet } from './agent-files';
 export { fileKey } from './file-edits';
 export { parsePermissionOptions, parseSessionModes } from './local-agents/parse';
 export { localAgentEventKey, mergeLocalAgentEvents } from './local-agents/snapshot';
-export { fetchScheduleRunsList, withTimeout } from './schedule-runs';
+export { fetchScheduleRunsList } from './schedule-runs';
 export type * from './types';

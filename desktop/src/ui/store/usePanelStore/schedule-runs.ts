@@ -1,5 +1,5 @@
 /** The past runs of an agent's scheduled tasks. */
-import { newestWins } from '../../../shared/async';
+import { newestWins, withTimeout } from '../../../shared/async';
 import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
 import type { ScheduleRun } from '../../../shared/types';
@@ -9,18 +9,6 @@ import { noScheduleRuns } from './initial-data';
 import { type PanelAccess, SCHEDULE_RUNS_TAB, type Slice } from './slice';
 
 const LOAD_LIMIT_MS = 2000;
-
-/** Gives up waiting after a time; the operation itself goes on, unheard. */
-export function withTimeout<Result>(
-  operation: Promise<Result>,
-  ms = LOAD_LIMIT_MS,
-  message = 'Request timed out',
-): Promise<Result> {
-  return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => reject(new Error(message)), ms);
-    operation.then(resolve, reject).finally(() => clearTimeout(timer));
-  });
-}
 
 interface RunsQuery {
   agentSlug: string;

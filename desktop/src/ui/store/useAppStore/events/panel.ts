@@ -63,7 +63,12 @@ export const panelEvents: EventHandlers = {
     usePanelStore.getState().addNotification({ type: 'error', message, dismissed: false });
   },
 
-  'workspace.list': (store, { workspaces, error }) => store.set({ workspaces, workspaceListError: error ?? null }),
+  /** A refresh that has failed says nothing about the devices: the last known ones stay. */
+  'workspace.list': (store, { workspaces, error }) =>
+    store.set({
+      workspaces: error && workspaces.length === 0 ? store.get().workspaces : workspaces,
+      workspaceListError: error ?? null,
+    }),
 
   'session.sync_recovered': (_store, { sessionId, message }) =>
     console.log(`Sync recovered for session ${sessionId}: ${message}`),

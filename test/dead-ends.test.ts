@@ -1,0 +1,52 @@
+/** What can't be done, or not yet, says so where it was asked for. */
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { LocalService } from '../service';
+import { openWindow, press, signIn } from './application';
+import { conversationPage, shows } from './conversation-page';
+
+let service: LocalService;
+let page: Page;
+let close: () => Promise<void>;
+let talk: ReturnType<typeof conversationPage>;
+
+beforeAll(async () => {
+  ({ service, page, close } = await openWindow());
+  talk = conversationPage(page);
+});
+afterAll(() => close());
+
+test('a delivery, the only agent, and the devices when they cannot be asked about', async () => {
+  const { control } = service;
+  const { email, userId, accessToken } = control.createAccount();
+  await fetch(`${service.url}/api/chat/message`, {
+    method: 'POST',
+    headers: { Authorization: `Bearer ${accessToken}`, 'Content-Type': 'application/json' },
+    body: JSON.stringify({
+      thread_id: 'earlier',
+      agent_slug: 'main',
+      content: '#delivery',
+      workspace_id: `${userId}/shed/plans`,
+      workspace_path: '/srv/plans',
+      machine_name: 'Shed',
+    }),
+  });
+  await signIn(page, service, email);
+  await page.locator('[data-message-key] ::-p-text(View delivery)').click();
+  await talk.see('Contracts are not here yet');
+
+  await press(page, 'Agents');
+  await page.waitForSelector('section[aria-label="Agents"] ::-p-text(Mika)');
+  await press(page, 'Agent actions for Mika');
+  await page.locator('[role="menuitem"]::-p-text(Remove)').click();
+  await shows(talk.errors).toContain('This is your only agent.');
+  expect(control.requests('DELETE')).toEqual([]);
+
+  await press(page, 'Projects & Devices');
+  await page.waitForSelector('button[title="/srv/plans"]');
+  // Access to another computer ends there.
+  expect(await page.$('button[aria-label^="Close access"]')).toBeNull();
+  control.fail({ path: '/api/workspaces', status: 503, times: Number.POSITIVE_INFINITY });
+  await talk.see('Project status refresh failed. Showing last known device state.');
+  await page.waitForSelector('button[title="/srv/plans"]');
+});
