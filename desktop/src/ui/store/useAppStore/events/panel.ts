@@ -63,12 +63,12 @@ export const panelEvents: EventHandlers = {
     usePanelStore.getState().addNotification({ type: 'error', message, dismissed: false });
   },
 
-  /** A refresh that has failed says nothing about the devices: the last known ones stay. */
-  'workspace.list': (store, { workspaces, error }) =>
-    store.set({
-      workspaces: error && workspaces.length === 0 ? store.get().workspaces : workspaces,
-      workspaceListError: error ?? null,
-    }),
+  'workspace.list': (store, { workspaces, error }) => {
+    // A refresh that has failed says nothing about other computers: what was known last stays.
+    const told = new Set(workspaces.map(({ workspaceId }) => workspaceId));
+    const last = error ? store.get().workspaces.filter(({ workspaceId }) => !told.has(workspaceId)) : [];
+    store.set({ workspaces: [...workspaces, ...last], workspaceListError: error ?? null });
+  },
 
   'session.sync_recovered': (_store, { sessionId, message }) =>
     console.log(`Sync recovered for session ${sessionId}: ${message}`),
