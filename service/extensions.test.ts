@@ -141,7 +141,8 @@ test('hooks, rules and servers are added and removed one by one, also at once', 
   await client.request('DELETE', `/api/permissions/entry/by-scope?${agent}`, { section: 'ask', rule: 'WebSearch' });
   expect(await commands()).toBe(1);
   expect(await asked()).toEqual(['Bash(git *)']);
-  expect((await client.request('DELETE', `/api/hooks/entry/by-scope?${agent}`, hook('one.sh'))).status).toBe(404);
+  // It may stand in the agent's folder, whose computer is not connected.
+  expect((await client.request('DELETE', `/api/hooks/entry/by-scope?${agent}`, hook('one.sh'))).status).toBe(409);
   expect((await client.request('POST', '/api/hooks/entry/by-scope?scope=system', hook('x'))).status).toBe(422);
 
   // An agent that comes later under the same handle begins with nothing.

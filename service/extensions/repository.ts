@@ -47,8 +47,9 @@ async function download(address: string, folder: string): Promise<void> {
       timeout: LIMIT_MS,
     });
   } catch (error) {
-    const { stderr = '', killed } = error as { stderr?: string; killed?: boolean };
-    const reason = killed ? 'it did not answer in time' : (/^fatal: (.*)$/m.exec(stderr)?.[1] ?? 'Git is missing here');
+    const { stderr = '', killed, code } = error as { stderr?: string; killed?: boolean; code?: unknown };
+    const said = /^(?:fatal|error): (.*)$/m.exec(stderr)?.[1] ?? 'it could not be read';
+    const reason = killed ? 'it did not answer in time' : code === 'ENOENT' ? 'Git is not installed here' : said;
     refuse(422, `The repository could not be fetched: ${reason}`);
   }
 }

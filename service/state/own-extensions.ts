@@ -4,6 +4,7 @@
  */
 import { posix } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
+import { singleFlight } from '../../desktop/src/shared/async';
 import { type Fields, isPlainObject } from '../../desktop/src/shared/values';
 import {
   HOOKS_FILE,
@@ -25,7 +26,7 @@ import { areaState, type Service } from '../service';
 import { accountsOf } from './accounts';
 import { agentsOf } from './agents';
 import { keyOf, type Place } from './extensions';
-import { type Folder, foldersOf } from './folders';
+import { type Folder, FolderAway, foldersOf } from './folders';
 import { workspacesOf } from './workspaces';
 
 interface OwnContent {
@@ -44,10 +45,17 @@ const NOTHING: OwnContent = { skills: [], plugins: [], hooks: [], servers: [] };
 
 class OwnExtensions {
   private readonly lastRead = new Map<string, OwnContent>();
+  private readonly reading = singleFlight<string, ReadContent>();
+  private changes = 0;
 
   constructor(private readonly service: Service) {}
 
-  async read(place: Place): Promise<ReadContent> {
+  /** The lists of one screen are asked for at the same time; one read serves them all until something changes. */
+  read(place: Place): Promise<ReadContent> {
+    return this.reading(`${this.changes} ${keyOf(place)}`, () => this.readNow(place));
+  }
+
+  private async readNow(place: Place): Promise<ReadContent> {
     const home = this.homeOf(place);
     const away = (reason: string): ReadContent => ({
       ...(this.lastRead.get(keyOf(place)) ?? NOTHING),
@@ -71,14 +79,14 @@ class OwnExtensions {
 
   /** False when no such folder is there. */
   async removePackage(place: Place, kind: 'skill' | 'plugin', name: string): Promise<boolean> {
-    const home = this.homeOf(place);
-    if (!home) return false;
+    const home = this.openHomeOf(place);
     const all = posix.join(home.path, `${kind}s`);
     for (const entry of await home.folder.list(all).catch(() => [])) {
       const path = posix.join(all, entry.name);
       const found = await (kind === 'skill' ? readSkill : readPlugin)(home.folder, path);
       if (found?.name !== name) continue;
       await home.folder.remove(path);
+      this.changes += 1;
       return true;
     }
     return false;
@@ -103,12 +111,19 @@ class OwnExtensions {
 
   /** Writes a file anew when the change finds in it what it looks for. */
   private async edit(place: Place, file: string, change: (record: Fields) => boolean): Promise<boolean> {
-    const home = this.homeOf(place);
-    const path = home && posix.join(home.path, file);
-    const record = path && (await readRecord(home.folder, path));
+    const home = this.openHomeOf(place);
+    const path = posix.join(home.path, file);
+    const record = await readRecord(home.folder, path);
     if (!record || !change(record)) return false;
     await home.folder.write(path, `${JSON.stringify(record, null, 2)}\n`);
+    this.changes += 1;
     return true;
+  }
+
+  private openHomeOf(place: Place) {
+    const home = this.homeOf(place);
+    if (!home?.isOnline()) throw new FolderAway();
+    return home;
   }
 
   /** Where a level's files lie: the user's and the agents' in the user's folder on the computer that was chosen. */
