@@ -1,5 +1,5 @@
 /** What the page learns through its bridge of agents, their extensions and their models. */
-import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -31,22 +31,34 @@ test('a plugin that is installed stands in the editor, beside the conversation a
   for (const content of seen) expect(content).toMatchObject({ tab: 'plugins', plugins: [{ name: 'tidy-notes' }] });
 });
 
-test('a skill that lies in the own folder is listed until it is deleted, and its file with it', async () => {
-  const skill = join(desk.home, '.kavu/users', readdirSync(join(desk.home, '.kavu/users'))[0]!, 'skills/lists');
-  mkdirSync(skill, { recursive: true });
-  writeFileSync(join(skill, 'SKILL.md'), '---\nname: lists\ndescription: Writes lists\n---\n');
+test("what lies in the user's own folder is listed until it is deleted, and its file with it", async () => {
+  const folder = join(desk.home, '.kavu/users', readdirSync(join(desk.home, '.kavu/users'))[0]!);
+  mkdirSync(join(folder, 'skills/lists'), { recursive: true });
+  writeFileSync(join(folder, 'skills/lists/SKILL.md'), '---\nname: lists\ndescription: Writes lists\n---\n');
+  const servers = { files: { command: 'files' }, notes: { command: 'notes' } };
+  writeFileSync(join(folder, '.mcp.json'), JSON.stringify({ mcpServers: servers, kept: true }));
   const own = () =>
     page.evaluate(async () => {
-      const content = await (globalThis as PageScope).desktopBridge.settings.getUserContentTab('skills');
-      return content?.tab === 'skills' ? content.skills.filter(({ scope }) => scope === 'user') : [];
+      const { settings } = (globalThis as PageScope).desktopBridge;
+      const [skills, mcp] = await Promise.all([
+        settings.getUserContentTab('skills'),
+        settings.getUserContentTab('mcp'),
+      ]);
+      return [
+        skills?.tab === 'skills' && skills.skills.filter(({ scope }) => scope === 'user').map(({ name }) => name),
+        mcp?.tab === 'mcp' && mcp.mcpServers.map(({ name }) => name),
+      ];
     });
-  expect(await own()).toMatchObject([{ name: 'lists', description: 'Writes lists' }]);
-  await page.evaluate(() => {
-    const request = { path: '/api/user/content?kind=skill&name=lists', method: 'DELETE' };
-    return (globalThis as PageScope).desktopBridge.api.fetch(request);
+  expect(await own()).toEqual([['lists'], ['files', 'notes']]);
+  await page.evaluate(async () => {
+    const remove = (path: string) => (globalThis as PageScope).desktopBridge.api.fetch({ path, method: 'DELETE' });
+    await remove('/api/user/content?kind=skill&name=lists');
+    await remove('/api/mcp/server/by-scope?name=files&scope=user');
   });
-  expect(await own()).toEqual([]);
-  expect(existsSync(skill)).toBe(false);
+  expect(await own()).toEqual([[], ['notes']]);
+  expect(existsSync(join(folder, 'skills/lists'))).toBe(false);
+  const left = JSON.parse(readFileSync(join(folder, '.mcp.json'), 'utf8'));
+  expect(left).toEqual({ mcpServers: { notes: servers.notes }, kept: true });
 });
 
 test("a provider's key goes to the system's credential store, or nowhere", async () => {
