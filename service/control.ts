@@ -55,6 +55,8 @@ export interface Failure {
   /** Break an event stream after so many events or bytes of its own. */
   cutAfterEvents?: number;
   cutAfterBytes?: number;
+  /** Asked for each request that it fits: false lets this one pass. */
+  when?: () => boolean;
   /** How many requests it meets before it ends by itself. Default 1; Infinity stays until undone. */
   times?: number;
 }
@@ -129,6 +131,8 @@ export interface ServiceControl {
   /** Switches a failure on; gives its undo. */
   fail(failure: Failure): () => void;
   clearFailures(): void;
+  /** Summaries of threads lag behind what has happened, each by as much as is given for it. */
+  lagSummaries(lagMs: () => number): void;
   /** Breaks every open event stream, or those of one thread, user or machine id. */
   cutStreams(id?: string): void;
   /** Markers given out so far mean nothing any more: the next stream with one ends in `sync_required`. */

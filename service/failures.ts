@@ -24,7 +24,8 @@ class Failures {
   /** The failure that meets this request, if any; it counts as used. */
   take(method: string, path: string): Failure | undefined {
     const entry = this.active.find(
-      ({ failure }) => (failure.method ?? method) === method && pathFits(path, failure.path),
+      ({ failure: { method: wanted = method, path: place, when } }) =>
+        wanted === method && pathFits(path, place) && (when?.() ?? true),
     );
     if (entry && --entry.left <= 0) this.active = this.active.filter((other) => other !== entry);
     return entry?.failure;

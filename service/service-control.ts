@@ -155,6 +155,9 @@ export function createControl(service: Service, door: Pick<ServiceControl, 'goDo
 
     fail: (failure: Failure) => failures.add(failure),
     clearFailures: () => failures.clear(),
+    lagSummaries: (lagMs) => {
+      service.settings.summaryLagMs = lagMs;
+    },
     cutStreams: (id) => {
       for (const stream of service.streams.withId(id)) stream.cut();
     },

@@ -10,6 +10,8 @@ export interface Service {
     tokenLifeSeconds: number;
     /** Factor on every pause of the agent; 0 leaves them out. */
     pace: number;
+    /** How old the next summary of a thread is to be. */
+    summaryLagMs?: () => number;
   };
   data: DataFile;
   streams: EventStreams;

@@ -133,8 +133,10 @@ export class Turns {
 
   /** Records an event and sends it. */
   emit(thread: Thread, type: string, data: Record<string, unknown>): ThreadEvent {
-    const log = threadsOf(this.service).log(thread);
+    const threads = threadsOf(this.service);
+    const log = threads.log(thread);
     const entry = log.append(type, data);
+    threads.remember(thread);
     this.send(thread, type, entry.data, log.streamId(entry));
     for (const listener of this.listeners) listener(thread.id, entry);
     return entry;

@@ -34,7 +34,7 @@ export function register(app: App, service: Service): void {
     return c.json({
       events: events ?? [],
       last_event_id: log.lastEventId,
-      is_executing: thread.state === 'running',
+      is_executing: threads.summary(thread).is_executing,
       marker_found: events !== null,
     });
   });

@@ -47,6 +47,9 @@ export const UNTITLED = 'New conversation';
 
 const newEdition = (): string => randomUUID().slice(0, 8);
 
+/** So long an old summary may be asked for. */
+const KEPT_MS = 2000;
+
 export class Threads {
   private readonly threads: Table<Thread>;
   private readonly entries: Table<LogEntry[]>;
@@ -54,6 +57,9 @@ export class Threads {
 
   /** A thread is made by its first message, but not once more by one that comes after its deletion. */
   readonly deleted = new Set<string>();
+
+  /** The summaries that a thread had last, and since when. */
+  private readonly past = new Map<string, { since: number; summary: Record<string, unknown> }[]>();
 
   constructor(private readonly service: Service) {
     this.threads = service.data.table('threads');
@@ -92,6 +98,19 @@ export class Threads {
 
   save(thread: Thread): void {
     this.threads.set(thread.id, thread);
+    this.remember(thread);
+  }
+
+  /** Keeps how a thread stands now, for a summary that is to lag. */
+  remember(thread: Thread): void {
+    if (!this.service.settings.summaryLagMs) return;
+    const now = Date.now();
+    const past = this.past.get(thread.id) ?? [];
+    const oldest = past.findLastIndex(({ since }) => now - since > KEPT_MS);
+    this.past.set(thread.id, [
+      ...past.slice(Math.max(0, oldest)),
+      { since: now, summary: this.currentSummary(thread) },
+    ]);
   }
 
   delete(id: string): void {
@@ -130,7 +149,14 @@ export class Threads {
     this.save(thread);
   }
 
+  /** As it is, or as it was a moment ago where the service is to lag. */
   summary(thread: Thread): Record<string, unknown> {
+    const asOf = Date.now() - (this.service.settings.summaryLagMs?.() ?? 0);
+    const past = this.past.get(thread.id)?.findLast(({ since }) => since <= asOf);
+    return past?.summary ?? this.currentSummary(thread);
+  }
+
+  private currentSummary(thread: Thread): Record<string, unknown> {
     return {
       thread_id: thread.id,
       title: thread.title,

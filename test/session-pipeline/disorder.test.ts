@@ -1,6 +1,6 @@
 /** Many sessions at once, with everything that users, other devices and networks do to them, in any order. */
 import { setTimeout as pause } from 'node:timers/promises';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { LocalService } from '../../service';
 import { randomNumbers } from '../../service/random-numbers';
 import { type Client, startSignedIn } from './client';
@@ -15,8 +15,24 @@ let service: LocalService;
 let client: Client;
 let userId: string;
 
+/** Times run faster here than for a person. */
+const HASTE = 10;
+const PAGE = '<!doctype html><title>Sign in to this network</title>';
+
 beforeAll(async () => {
+  const limit = AbortSignal.timeout.bind(AbortSignal);
+  vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => limit(ms / HASTE));
   ({ service, client, userId } = await startSignedIn(0.02));
+  const random = randomNumbers(SEED);
+  const oneIn = (many: number) => () => random(many) === 0;
+  const always = { path: '/api/', times: Number.POSITIVE_INFINITY };
+  service.control.lagSummaries(() => random(501));
+  service.control.fail({ ...always, when: oneIn(80), status: 403, body: PAGE });
+  service.control.fail({ ...always, when: oneIn(80), status: 404, body: PAGE });
+  service.control.fail({ ...always, when: oneIn(80), status: 500 });
+  service.control.fail({ ...always, when: oneIn(80), status: 429 });
+  service.control.fail({ ...always, when: oneIn(200), delayMs: 3_600_000 });
+  service.control.fail({ ...always, when: oneIn(200), answerDelayMs: 3_600_000 });
 });
 
 afterAll(async () => {

@@ -5,6 +5,8 @@ import { getAuthHeader, refreshSessionAfterUnauthorized } from './auth';
 import { backendUrl, deviceHeaders, patientFetch } from './backend-client';
 import { reportDiagnostic } from './diagnostics';
 
+const READ_MS = 30_000;
+
 export async function handleApiFetch(request: ApiFetchRequest): Promise<ApiFetchResponse> {
   try {
     const authorization = await getAuthHeader();
@@ -28,7 +30,13 @@ async function send(
   const sent = new Headers(headers);
   const own = { ...authorization, ...deviceHeaders() };
   for (const [name, value] of Object.entries(own)) sent.set(name, value);
-  return patientFetch(backendUrl(path), { method: method || 'GET', headers: Object.fromEntries(sent), body });
+  return patientFetch(backendUrl(path), {
+    method: method || 'GET',
+    headers: Object.fromEntries(sent),
+    body,
+    // On a connection that has died without a sign no answer ever comes. What changes something may take its time.
+    signal: !method || method === 'GET' ? AbortSignal.timeout(READ_MS) : undefined,
+  });
 }
 
 async function toAnswer(response: Response): Promise<ApiFetchResponse> {

@@ -1,5 +1,5 @@
 /** The stream of commands that only this computer can carry out. */
-import { backendRequest, pathSegment, streamHeaders } from './backend-client';
+import { backendStream, pathSegment } from './backend-client';
 import { readCommandStream } from './event-stream';
 
 /** Each receives its command's record whole; the next command waits until it is done. */
@@ -25,8 +25,7 @@ const handlerNames: Record<string, keyof DesktopControlHandlers> = {
 };
 
 export const startDesktopControlStream = (machineId: string, signal: AbortSignal): Promise<Response> =>
-  backendRequest(`/api/desktop/control/events/${pathSegment(machineId)}`, {
-    headers: streamHeaders(),
+  backendStream(`/api/desktop/control/events/${pathSegment(machineId)}`, {
     signal,
     fallback: 'Failed to start desktop control stream',
   });

@@ -17,6 +17,7 @@ import {
 } from './backend-client';
 import { stopSubscription } from './followed-sessions';
 import { clearSessionInterrupts, hydratePendingInterrupt } from './pending-interrupts';
+import { toLocalTime } from './service-clock';
 import {
   broadcast,
   broadcastSessionStatus,
@@ -268,5 +269,5 @@ async function resolveCwd(
 
 export function parseServerTimestamp(text: string | undefined): number | undefined {
   const time = text ? Date.parse(text) : Number.NaN;
-  return Number.isFinite(time) ? time : undefined;
+  return Number.isFinite(time) ? toLocalTime(time) : undefined;
 }

@@ -31,7 +31,7 @@ async function prepare(userRoot: string, slug: string, known: boolean): Promise<
     return;
   }
   if (!known) {
-    const reply = await backendFetch(agentPath(slug), { signal: AbortSignal.timeout(METADATA_MS) });
+    const reply = await backendFetch(agentPath(slug), { signal: AbortSignal.timeout(METADATA_MS), isUrgent: true });
     if (!reply.ok) throw new Error(`Failed to load agent metadata for ${slug} (${reply.status})`);
   }
   ensureWorkspaceIn(userRoot, slug);

@@ -2,25 +2,27 @@
 import { formatApiErrorBody } from '../../../shared/api-errors';
 import { reportHandled } from '../../../shared/report-handled';
 import { getAuthHeader } from '../auth';
-import { backendUrl, bodyText, pathSegment, patientFetch, REPLY_MS, renewSessionAfter } from '../backend-client';
+import { backendUrl, bodyText, pathSegment, patientFetch, REPLY_MS, sendRenewed } from '../backend-client';
 
 export interface BackendFetchOptions {
   method?: string;
   body?: string;
   headers?: Record<string, string>;
   signal?: AbortSignal;
+  /** The user waits for it: a token that is refused is renewed even if it has only just come. */
+  isUrgent?: boolean;
 }
 
 /** Sends one request as the signed-in user and gives the reply whatever its status; the caller's headers win. */
 export async function backendFetch(apiPath: string, options: BackendFetchOptions = {}): Promise<Response> {
-  const headers = { 'Content-Type': 'application/json', ...(await getAuthHeader()), ...options.headers };
-  const reply = await patientFetch(backendUrl(apiPath), {
-    signal: AbortSignal.timeout(REPLY_MS),
-    ...options,
-    headers,
-  });
-  renewSessionAfter(reply, headers);
-  return reply;
+  const { isUrgent, ...init } = options;
+  const send = (authorization: Record<string, string>) =>
+    patientFetch(backendUrl(apiPath), {
+      signal: AbortSignal.timeout(REPLY_MS),
+      ...init,
+      headers: { 'Content-Type': 'application/json', ...authorization, ...options.headers },
+    });
+  return sendRenewed(send, await getAuthHeader(), isUrgent);
 }
 
 /** Gives up with the caller's text when no reply has come in time. */

@@ -7,6 +7,7 @@
  */
 import { reportHandled } from '../../../shared/report-handled';
 import { BACKEND_URL } from '../../config';
+import { noteServiceTime, serviceNow } from '../service-clock';
 import {
   type AuthState,
   deleteAuthState,
@@ -162,16 +163,21 @@ export async function initAuth(): Promise<void> {
  * by default the present one.
  * Gives the token to go on with, or null when there is none. An answer that comes late does not spend the next token,
  * and one that is refused as soon as it has been given out is not exchanged again at once: each new token makes
- * requests of its own, and where one of them is always refused that would never end.
+ * requests of its own, and where one of them is always refused that would never end. What a user has just asked for is
+ * urgent, and no request of that kind.
  */
-export async function refreshSessionAfterUnauthorized(refused?: Record<string, string>): Promise<string | null> {
+export async function refreshSessionAfterUnauthorized(
+  refused?: Record<string, string>,
+  isUrgent = false,
+): Promise<string | null> {
   const { accessToken } = await loadAuthState();
   if (!accessToken || isIdentityCleanupPending()) return null;
   const refusedToken = refused ? refused.Authorization?.replace(/^Bearer /, '') : accessToken;
   if (refusedToken !== accessToken && isValid(accessToken)) {
     return userOf(refusedToken) === userOf(accessToken) ? accessToken : null;
   }
-  if (accessToken === refreshed.token && Date.now() - refreshed.at < MIN_REFRESH_DELAY_MS) return null;
+  const isNew = accessToken === refreshed.token && serviceNow() - refreshed.at < MIN_REFRESH_DELAY_MS;
+  if (isNew && !isUrgent) return null;
   return startRefresh();
 }
 
@@ -190,7 +196,7 @@ async function refreshSession(): Promise<string | null> {
   try {
     const tokens = await requestRefresh(refreshToken);
     if (overtaken()) return null;
-    refreshed = { token: tokens.accessToken, at: Date.now() };
+    refreshed = { token: tokens.accessToken, at: serviceNow() };
     const stored = await storeSession(tokens.accessToken, tokens.refreshToken, 'refresh');
     return stored && !overtaken() ? tokens.accessToken : null;
   } catch (error) {
@@ -215,6 +221,7 @@ async function requestRefresh(refreshToken: string): Promise<{ accessToken: stri
     body: JSON.stringify({ refresh_token: refreshToken }),
     signal: AbortSignal.timeout(REFRESH_TIMEOUT_MS),
   });
+  noteServiceTime(response);
   if ([400, 401, 403].includes(response.status)) throw new RefreshRejectedError(response.status);
   if (!response.ok) throw new Error(`Refresh failed: ${response.status}`);
   const answer = await readTokens(response);
@@ -245,7 +252,7 @@ function scheduleProactiveRefresh(token: string): void {
   clearTimeout(refreshTimer);
   const due = refreshDueAt(token, receivedAt(token));
   if (due === null) return;
-  setRefreshTimer(Math.max(due - Date.now(), MIN_REFRESH_DELAY_MS), () => {
+  setRefreshTimer(Math.max(due - serviceNow(), MIN_REFRESH_DELAY_MS), () => {
     // A timer may fire on the last valid moment or, capped, long before it.
     if (isValid(token)) return scheduleProactiveRefresh(token);
     getToken().catch((error) => {

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { reportHandled } from '../../../shared/report-handled';
+import { serviceNow } from '../service-clock';
 
 export interface TokenPayload {
   [claim: string]: unknown;
@@ -55,7 +56,7 @@ function decodeClaims(token: string): Record<string, unknown> | null {
 }
 
 /**
- * When the token needs a refresh, in milliseconds since 1970; null without an end. `receivedAt` is when the service has
+ * When the token needs a refresh, on the service's clock; null without an end. `receivedAt` is when the service has
  * given it out, where that is known. This computer's clock may be hours off, so the token's length of life counts
  * then; and no token is exchanged for the next one as soon as it has come.
  */
@@ -68,5 +69,5 @@ export function refreshDueAt(token: string, receivedAt = Number.NEGATIVE_INFINIT
 
 /** A token that cannot be decoded or names no end counts as expired, unless it has only just come. */
 export function isTokenValid(token: string, receivedAt = Number.NEGATIVE_INFINITY): boolean {
-  return Date.now() <= (refreshDueAt(token, receivedAt) ?? receivedAt + MIN_REFRESH_DELAY_MS);
+  return serviceNow() <= (refreshDueAt(token, receivedAt) ?? receivedAt + MIN_REFRESH_DELAY_MS);
 }

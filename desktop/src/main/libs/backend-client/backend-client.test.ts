@@ -121,7 +121,7 @@ test('a stream is taken up behind its own marker, else behind the event', async 
   });
 });
 
-test('a connection that died unnoticed takes no request, and gives up what waits on it after a sleep', async () => {
+test('a connection that died unnoticed takes no request, and what waits on it after a sleep is asked for anew', async () => {
   const used = new Set<unknown>();
   let stream: ServerResponse | undefined;
   // Whatever follows the first request on a connection is never answered.
@@ -148,7 +148,7 @@ test('a connection that died unnoticed takes no request, and gives up what waits
   expect([['127.0.0.1'], ['172.17.0.1']].map(client.isConnectedFrom)).toEqual([true, false]);
   clock.mockReturnValue(Date.now() + 60_000);
   client.dropOldConnections();
-  await expect(unanswered).rejects.toThrow();
+  await unanswered;
   await expect(reader.read()).rejects.toThrow();
   await client.fetchConversation('t');
   clock.mockRestore();

@@ -1,14 +1,7 @@
 /** The requests that begin, end and answer a turn. */
 import { reportHandled } from '../../../shared/report-handled';
-import {
-  authorize,
-  type BackendRequestOptions,
-  backendCall,
-  backendFetch,
-  backendJson,
-  drain,
-  failureText,
-} from './request';
+import { RequestFailedError } from './repeated-reads';
+import { authorize, type BackendRequestOptions, backendCall, backendJson, backendRequest } from './request';
 import type { ChatAnswer, ChatRequestBody, InterruptFeedback } from './types';
 
 /** Body of a message, its members without a value left out. */
@@ -52,21 +45,14 @@ export async function sendChatMessage(
   for (;;) {
     attempts -= 1;
     try {
-      const answer = await backendFetch('/api/chat/message', request);
-      if (answer.ok) return ((await answer.json()) as ChatAnswer | null) ?? {};
-      if (answer.status < 500 || attempts === 0) throw new RefusedMessage(await failureText(answer));
-      drain(answer);
+      return (await (await backendRequest('/api/chat/message', request)).json()) as ChatAnswer;
     } catch (error) {
-      if (error instanceof RefusedMessage || error instanceof SyntaxError || signal.aborted || attempts === 0) {
-        throw error;
-      }
+      const isRefused = error instanceof RequestFailedError && error.isOwn && error.status < 500;
+      if (isRefused || signal.aborted || attempts === 0) throw error;
       reportHandled(error);
     }
   }
 }
-
-/** The service has answered: sending again would not help. */
-class RefusedMessage extends Error {}
 
 export const stopChatStream = (threadId: string): Promise<void> =>
   backendCall('/api/chat/stop', {

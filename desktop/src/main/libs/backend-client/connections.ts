@@ -1,10 +1,14 @@
 /** The connections to the service. */
 import type { Socket } from 'node:net';
 import { Agent, buildConnector, fetch as send } from 'undici';
+import { noteServiceTime } from '../service-clock';
 
 const IDLE_MS = 4000;
 
-const openSocket = buildConnector({});
+/** A stream may be silent for long, so only the system's own probes tell that its connection has died. */
+const PROBE_AFTER_MS = 10_000;
+
+const openSocket = buildConnector({ keepAliveInitialDelay: PROBE_AFTER_MS });
 const sockets = new Set<Socket>();
 
 const connect: buildConnector.connector = (options, callback) =>
@@ -48,8 +52,12 @@ function currentAgent(): Agent {
 }
 
 /** Sends with no other time limit than the signal's. */
-export const patientFetch = (url: string, init: RequestInit): Promise<Response> =>
-  send(url, { ...init, dispatcher: currentAgent() } as Parameters<typeof send>[1]) as unknown as Promise<Response>;
+export async function patientFetch(url: string, init: RequestInit): Promise<Response> {
+  const options = { ...init, dispatcher: currentAgent() } as Parameters<typeof send>[1];
+  const answer = (await send(url, options)) as unknown as Response;
+  noteServiceTime(answer);
+  return answer;
+}
 
 /** The computer has slept: what waits on connections from before would not learn that they are dead. */
 export function dropOldConnections(): void {

@@ -1,6 +1,7 @@
 import type { PermissionMode } from '../../../shared/types';
 import { getAuthHeader } from '../auth';
 import { VALID_PERMISSION_MODES } from '../permission-mode';
+import { repeatRead } from './repeated-reads';
 import { type BackgroundOption, backendJson, backendRequest, pathSegment, readRecord, threadSegment } from './request';
 import type {
   ConversationEventsPage,
@@ -29,12 +30,16 @@ export async function fetchConversationSummary(
   threadId: string,
   options: BackgroundOption = {},
 ): Promise<ConversationSummary | null> {
-  const answer = await backendRequest(`/api/conversations/${threadSegment(threadId)}/summary`, {
-    ...options,
-    accept: [403, 404],
-    fallback: withStatus('Failed to fetch conversation summary'),
+  const path = `/api/conversations/${threadSegment(threadId)}/summary`;
+  return repeatRead(async (timeoutMs) => {
+    const answer = await backendRequest(path, {
+      ...options,
+      timeoutMs,
+      accept: [403, 404],
+      fallback: withStatus('Failed to fetch conversation summary'),
+    });
+    return answer.ok ? readRecord<ConversationSummary>(answer) : null;
   });
-  return answer.ok ? readRecord(answer) : null;
 }
 
 export async function fetchConversationList(options: BackgroundOption = {}): Promise<ConversationSummary[]> {

@@ -1,11 +1,13 @@
 /** The one way to the service: its address, the user's token, the identifying headers, one rule for error texts. */
 import { responseErrorMessage } from '../../../shared/api-errors';
+import { reportHandled } from '../../../shared/report-handled';
 import { BACKEND_URL } from '../../config';
 import { ensureValidToken, getAuthHeader, refreshSessionAfterUnauthorized } from '../auth';
 import { inBackground } from '../background';
 import { getClientId, getClientLabel } from '../client-identity';
 import { getMachineId, getOrCreateSystemInfo } from '../system-info';
 import { patientFetch } from './connections';
+import { RequestFailedError, repeatRead, retryAfterMs } from './repeated-reads';
 
 export type HeaderRecord = Record<string, string>;
 
@@ -40,7 +42,7 @@ export interface BackendRequestOptions extends BackgroundOption {
   /** Names this client as the desktop's interface. */
   ui?: boolean;
   signal?: AbortSignal;
-  /** Limit of the whole exchange, reading the answer included. Without it a request may take as long as it likes. */
+  /** Limit of the whole exchange, reading the answer included. */
   timeoutMs?: number;
 }
 
@@ -102,6 +104,9 @@ export async function authorize(): Promise<HeaderRecord> {
   return { ...(await getAuthHeader()) };
 }
 
+/** Long enough for whatever the service does before it answers; the user is told then. */
+const WRITE_MS = 60_000;
+
 function limited(signal?: AbortSignal, timeoutMs?: number): AbortSignal | undefined {
   if (timeoutMs === undefined) return signal;
   const limit = AbortSignal.timeout(timeoutMs);
@@ -111,20 +116,41 @@ function limited(signal?: AbortSignal, timeoutMs?: number): AbortSignal | undefi
 /** Sends one request as the signed-in user and gives the answer whatever its status. */
 export async function backendFetch(path: string, options: BackendRequestOptions = {}): Promise<Response> {
   const url = backendUrl(path);
-  const { method = 'GET', body, ui, headers, authorization = await authorize() } = options;
-  const answer = await patientFetch(url, {
-    method,
-    headers: {
-      ...(body === undefined ? {} : { 'Content-Type': 'application/json' }),
-      ...(ui ? uiHeaders : {}),
-      ...headers,
-      ...withBackgroundHeaders(authorization, options),
-    },
-    body: body === undefined ? undefined : JSON.stringify(body),
-    signal: limited(options.signal, options.timeoutMs),
+  const { method = 'GET', body, ui, headers } = options;
+  const isRead = method === 'GET';
+  const send = (authorization: HeaderRecord) =>
+    patientFetch(url, {
+      method,
+      headers: {
+        ...(body === undefined ? {} : { 'Content-Type': 'application/json' }),
+        ...(ui ? uiHeaders : {}),
+        ...headers,
+        ...withBackgroundHeaders(authorization, options),
+      },
+      body: body === undefined ? undefined : JSON.stringify(body),
+      signal: limited(options.signal, options.timeoutMs ?? (isRead ? undefined : WRITE_MS)),
+    });
+  return sendRenewed(send, options.authorization ?? (await authorize()), !isRead);
+}
+
+/**
+ * Sends with the user's token. One that the service refuses before its time is renewed, and the request goes out once
+ * more. `isUrgent` is for what a user waits for: it may renew a token that has only just come, too.
+ */
+export async function sendRenewed<Header extends HeaderRecord>(
+  send: (authorization: Header) => Promise<Response>,
+  authorization: Header,
+  isUrgent = false,
+): Promise<Response> {
+  const answer = await send(authorization);
+  if (answer.status !== 401) return answer;
+  const token = await refreshSessionAfterUnauthorized(authorization, isUrgent).catch((error) => {
+    reportHandled(error);
+    return null;
   });
-  renewSessionAfter(answer, authorization);
-  return answer;
+  if (!token) return answer;
+  drain(answer);
+  return send({ ...authorization, Authorization: `Bearer ${token}` });
 }
 
 /**
@@ -142,9 +168,18 @@ export function failureText(answer: Response, fallback: FailureOptions['fallback
   return responseErrorMessage(answer, text);
 }
 
+/** Networks that want a sign-in of their own, and proxies, answer with a page; only the service itself speaks JSON. */
+const isOwnAnswer = (answer: Response): boolean => /\bjson\b/.test(answer.headers.get('content-type') ?? '');
+
 export async function throwThreadScopedResponseError(answer: Response, threadId: string): Promise<never> {
-  if (answer.status !== 404) throw new Error(await failureText(answer));
+  if (answer.status !== 404 || !isOwnAnswer(answer)) return throwFailure(answer);
   throw new ThreadUnavailableError(threadId, await failureText(answer, () => 'Conversation not found'));
+}
+
+async function throwFailure(answer: Response, fallback?: FailureOptions['fallback']): Promise<never> {
+  const isOwn = isOwnAnswer(answer);
+  const text = await failureText(answer, fallback);
+  throw new RequestFailedError(text, answer.status, isOwn, retryAfterMs(answer));
 }
 
 /** Sends one request as the signed-in user; an answer that is no success fails with its text. */
@@ -153,17 +188,42 @@ export async function backendRequest(
   options: BackendRequestOptions & FailureOptions = {},
 ): Promise<Response> {
   const answer = await backendFetch(path, options);
-  if (answer.ok || options.accept?.includes(answer.status)) return answer;
+  if (answer.ok || (options.accept?.includes(answer.status) && isOwnAnswer(answer))) return answer;
   if (options.threadId !== undefined) return throwThreadScopedResponseError(answer, options.threadId);
-  throw new Error(await failureText(answer, options.fallback));
+  return throwFailure(answer, options.fallback);
 }
 
-/** The JSON record that a request is answered with. */
+/** How long the service may take to begin a stream, which may then be silent for as long as it likes. */
+const OPEN_MS = 20_000;
+
+export async function backendStream(
+  path: string,
+  { signal, headers, ...options }: Pick<BackendRequestOptions, 'headers'> & FailureOptions & { signal: AbortSignal },
+): Promise<Response> {
+  const opening = new AbortController();
+  const limit = AbortSignal.timeout(OPEN_MS);
+  const giveUp = () => opening.abort(limit.reason);
+  limit.addEventListener('abort', giveUp);
+  try {
+    return await backendRequest(path, {
+      ...options,
+      headers: { ...streamHeaders(), ...headers },
+      signal: AbortSignal.any([signal, opening.signal]),
+    });
+  } finally {
+    limit.removeEventListener('abort', giveUp);
+  }
+}
+
+/** The JSON record that a request is answered with. A read without a limit of its own is repeated until it has one. */
 export async function backendJson<Answer extends object>(
   path: string,
   options: BackendRequestOptions & FailureOptions = {},
 ): Promise<Answer> {
-  return readRecord<Answer>(await backendRequest(path, options));
+  const ask = async (timeoutMs = options.timeoutMs) =>
+    readRecord<Answer>(await backendRequest(path, { ...options, timeoutMs }));
+  const isRepeated = (options.method ?? 'GET') === 'GET' && options.timeoutMs === undefined;
+  return isRepeated ? repeatRead(ask) : ask();
 }
 
 export async function readRecord<Answer extends object>(answer: Response): Promise<Answer> {

@@ -1,4 +1,4 @@
-import { backendRequest, streamHeaders, threadSegment } from '../backend-client';
+import { backendStream, threadSegment } from '../backend-client';
 
 /**
  * Opens a thread's event stream behind the given marker; the stream's own id goes before the event's. The
@@ -12,8 +12,8 @@ export const subscribeToExecution = (
   options: { persistent?: boolean } = {},
 ): Promise<Response> => {
   const marker = lastSseEventId || lastEventId;
-  return backendRequest(`/api/chat/events/${threadSegment(threadId)}${options.persistent ? '?persistent=1' : ''}`, {
-    headers: { ...streamHeaders(), ...(marker ? { 'Last-Event-ID': marker } : {}) },
+  return backendStream(`/api/chat/events/${threadSegment(threadId)}${options.persistent ? '?persistent=1' : ''}`, {
+    headers: marker ? { 'Last-Event-ID': marker } : undefined,
     signal,
     threadId,
   });

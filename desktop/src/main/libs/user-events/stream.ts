@@ -1,6 +1,6 @@
 /** The standing stream of events that concern the user as a whole: its request and what each event says. */
 import type { ContentChangedEvent, DealUpdate, SystemRequestResolution } from '../../../shared/types';
-import { backendRequest, streamHeaders } from '../backend-client';
+import { backendStream } from '../backend-client';
 import { readCommandStream } from '../event-stream';
 
 type EventRecord = Record<string, unknown>;
@@ -29,8 +29,7 @@ export interface UserEventHandlers {
 
 /** Events sent while the stream was down are not sent again. */
 export const startUserEventStream = (signal: AbortSignal): Promise<Response> =>
-  backendRequest('/api/user/events', {
-    headers: streamHeaders(),
+  backendStream('/api/user/events', {
     signal,
     fallback: 'Failed to start user event stream',
   });
