@@ -2,10 +2,8 @@
 import { safeErrorDetails } from '../../shared/diagnostic-error';
 import type { ApiFetchRequest, ApiFetchResponse } from '../../shared/types';
 import { getAuthHeader, refreshSessionAfterUnauthorized } from './auth';
-import { backendUrl, deviceHeaders, patientFetch } from './backend-client';
+import { backendUrl, deviceHeaders, patientFetch, REPLY_MS } from './backend-client';
 import { reportDiagnostic } from './diagnostics';
-
-const READ_MS = 30_000;
 
 export async function handleApiFetch(request: ApiFetchRequest): Promise<ApiFetchResponse> {
   try {
@@ -35,7 +33,7 @@ async function send(
     headers: Object.fromEntries(sent),
     body,
     // On a connection that has died without a sign no answer ever comes. What changes something may take its time.
-    signal: !method || method === 'GET' ? AbortSignal.timeout(READ_MS) : undefined,
+    signal: !method || method === 'GET' ? AbortSignal.timeout(REPLY_MS) : undefined,
   });
 }
 

@@ -104,9 +104,6 @@ export async function authorize(): Promise<HeaderRecord> {
   return { ...(await getAuthHeader()) };
 }
 
-/** Long enough for whatever the service does before it answers; the user is told then. */
-const WRITE_MS = 60_000;
-
 function limited(signal?: AbortSignal, timeoutMs?: number): AbortSignal | undefined {
   if (timeoutMs === undefined) return signal;
   const limit = AbortSignal.timeout(timeoutMs);
@@ -128,7 +125,7 @@ export async function backendFetch(path: string, options: BackendRequestOptions 
         ...withBackgroundHeaders(authorization, options),
       },
       body: body === undefined ? undefined : JSON.stringify(body),
-      signal: limited(options.signal, options.timeoutMs ?? (isRead ? undefined : WRITE_MS)),
+      signal: limited(options.signal, options.timeoutMs ?? (isRead ? undefined : REPLY_MS)),
     });
   return sendRenewed(send, options.authorization ?? (await authorize()), !isRead);
 }
