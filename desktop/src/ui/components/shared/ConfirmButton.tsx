@@ -8,12 +8,15 @@ interface ConfirmButtonProps extends Omit<ButtonProps, 'onClick'> {
   onConfirm: () => void;
   /** What the button says once it is armed. */
   confirm?: ReactNode;
+  /** Its name and hint then, where they say more than that. */
+  armed?: Pick<ButtonProps, 'title' | 'aria-label'>;
 }
 
 /** Takes something away that can be had again, at the second press. What is lost for good is asked in a `Dialog`. */
 export function ConfirmButton({
   onConfirm,
   confirm = 'Confirm',
+  armed = { 'aria-label': undefined },
   children,
   variant = 'destructive-ghost',
   ...rest
@@ -28,8 +31,9 @@ export function ConfirmButton({
   return (
     <Button
       {...rest}
+      {...(isArmed ? armed : {})}
+      data-armed={isArmed || undefined}
       variant={variant}
-      aria-label={isArmed ? undefined : rest['aria-label']}
       onBlur={() => setArmed(false)}
       onKeyDown={(event) => {
         if (event.key !== 'Escape' || !isArmed) return;

@@ -1,15 +1,14 @@
 import { X } from 'lucide-react';
-import { useEffect, useMemo, useState } from 'react';
+import { useMemo } from 'react';
 import type { WorkspaceListEntry } from '../../../shared/types';
 import { formatTimeAgo } from '../../lib/format';
 import { Button } from '../shared/Button';
+import { ConfirmButton } from '../shared/ConfirmButton';
 import { EmptyState } from '../shared/EmptyState';
 import { mergeClassNames } from '../shared/mergeClassNames';
 import { PathText } from '../shared/PathText';
 import { useLocalMachine } from '../WorkspacePickerPopover/useLocalMachine';
 import { groupByMachine, type MachineGroup, machineStatusRollup, withoutHome } from './machine-groups';
-
-export const WORKSPACE_CLOSE_CONFIRM_MS = 3000;
 
 interface ProjectsDevicesPanelProps {
   workspaces: WorkspaceListEntry[];
@@ -26,19 +25,6 @@ export function ProjectsDevicesPanel(props: ProjectsDevicesPanelProps) {
   const { workspaces, error, onRetry, onKill, selectedWorkspaceId, onSelect } = props;
   const { id: localId } = useLocalMachine();
   const groups = useMemo(() => groupByMachine(workspaces, localId), [workspaces, localId]);
-  const [armedId, setArmedId] = useState<string | null>(null);
-
-  useEffect(() => {
-    if (!armedId) return;
-    const timer = setTimeout(() => setArmedId(null), WORKSPACE_CLOSE_CONFIRM_MS);
-    return () => clearTimeout(timer);
-  }, [armedId]);
-
-  const close = (workspaceId: string) => {
-    onSelect(workspaceId);
-    setArmedId(armedId === workspaceId ? null : workspaceId);
-    if (armedId === workspaceId) onKill(workspaceId);
-  };
 
   return (
     <section aria-label="Projects & Devices" className="min-h-0 flex-1 overflow-y-auto pb-4">
@@ -73,9 +59,8 @@ export function ProjectsDevicesPanel(props: ProjectsDevicesPanelProps) {
               key={item.workspaceId}
               workspace={item}
               isSelected={item.workspaceId === selectedWorkspaceId}
-              isArmed={item.workspaceId === armedId}
               onSelect={() => onSelect(item.workspaceId)}
-              onClose={() => close(item.workspaceId)}
+              onClose={() => onKill(item.workspaceId)}
             />
           ))}
         </Machine>
@@ -129,12 +114,11 @@ function StatusDot({ status, isNamed }: { status: string | undefined; isNamed?: 
 interface WorkspaceRowProps {
   workspace: WorkspaceListEntry;
   isSelected: boolean;
-  isArmed: boolean;
   onSelect: () => void;
   onClose: () => void;
 }
 
-function WorkspaceRow({ workspace, isSelected, isArmed, onSelect, onClose }: WorkspaceRowProps) {
+function WorkspaceRow({ workspace, isSelected, onSelect, onClose }: WorkspaceRowProps) {
   const { workspaceId, path, status, pid } = workspace;
   const label = path ? withoutHome(path) : workspaceId;
   const isOffline = status === 'offline';
@@ -157,7 +141,7 @@ function WorkspaceRow({ workspace, isSelected, isArmed, onSelect, onClose }: Wor
             'flex w-full items-center gap-2',
             isOffline && 'opacity-75',
             canClose && 'group-focus-within:pr-5 group-hover:pr-5',
-            isArmed && 'pr-15 group-focus-within:pr-15 group-hover:pr-15',
+            'group-has-data-armed:pr-15!',
           )}
         >
           <StatusDot status={status} />
@@ -165,26 +149,28 @@ function WorkspaceRow({ workspace, isSelected, isArmed, onSelect, onClose }: Wor
             <PathText path={label} />
           </span>
         </span>
-        <span className={mergeClassNames('w-full pl-4 text-sm text-ink-500', !isArmed && 'truncate')}>
-          {isArmed
-            ? 'Access returns when an agent needs the folder again.'
-            : `${lookOf(status).text} • ${timeText(workspace)}`}
+        <span className="w-full truncate pl-4 text-sm text-ink-500 group-has-data-armed:hidden">
+          {lookOf(status).text} • {timeText(workspace)}
+        </span>
+        <span className="hidden pl-4 text-sm text-ink-500 group-has-data-armed:block">
+          Access returns when an agent needs the folder again.
         </span>
       </button>
       {canClose && (
-        <Button
-          variant="destructive-ghost"
+        <ConfirmButton
           size="none"
-          title={isArmed ? 'Click again to close project access' : 'Close project access'}
-          aria-label={isArmed ? `Confirm closing access to ${label}` : `Close access to ${label}`}
-          onClick={onClose}
-          className={mergeClassNames(
-            'absolute top-1 right-1 h-6 min-w-6 rounded-sm bg-panel-card text-sm opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 hover:bg-panel-card',
-            isArmed && 'px-1.5 opacity-100',
-          )}
+          title="Close project access"
+          aria-label={`Close access to ${label}`}
+          armed={{
+            title: 'Click again to close project access',
+            'aria-label': `Confirm closing access to ${label}`,
+          }}
+          onClickCapture={onSelect}
+          onConfirm={onClose}
+          className="absolute top-1 right-1 h-6 min-w-6 rounded-sm bg-panel-card text-sm opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 hover:bg-panel-card data-armed:px-1.5 data-armed:opacity-100"
         >
-          {isArmed ? 'Confirm' : <X size={13} aria-hidden="true" />}
-        </Button>
+          <X size={13} aria-hidden="true" />
+        </ConfirmButton>
       )}
     </li>
   );
