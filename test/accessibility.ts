@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
-import type { Page } from 'puppeteer-core';
+import type { Page, SerializedAXNode } from 'puppeteer-core';
+import { expect } from 'vitest';
 
 const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
 
@@ -59,3 +60,54 @@ const placeholderFaults = (page: Page, part: string): Promise<string[][]> =>
         ...(contrast(field) < 4.5 ? [['placeholder-contrast', String(contrast(field)), field.outerHTML]] : []),
       ]);
   }, part);
+
+/** The page as somebody has it who uses no mouse, sees little of it at once or listens. */
+export function listenerOf(page: Page) {
+  const focused = async (): Promise<string> => {
+    const nodes = (node: SerializedAXNode | null): SerializedAXNode[] =>
+      node ? [node, ...(node.children ?? []).flatMap(nodes)] : [];
+    const {
+      role,
+      name,
+      description = '',
+    } = nodes(await page.accessibility.snapshot()).findLast((node) => node.focused) ?? {};
+    return `${role} "${name}" ${description}`.trim();
+  };
+
+  /** Whether anything of what has the focus is seen: in the window, and under nothing else. */
+  const isInSight = () =>
+    page.evaluate(() => {
+      const focus = document.activeElement!;
+      const { x, y, width, height } = focus.getBoundingClientRect();
+      const shares = [0.1, 0.5, 0.9];
+      return shares.some((across) =>
+        shares.some((down) => focus.contains(document.elementFromPoint(x + width * across, y + height * down))),
+      );
+    });
+
+  return {
+    focused,
+
+    /** What has been announced last. */
+    heard: () => page.$eval('[role="log"][aria-live]', ({ lastChild }) => lastChild?.textContent),
+
+    /** What has the focus comes to be this, and is seen. */
+    async isAt(what: string): Promise<void> {
+      await expect.poll(focused).toContain(what);
+      await expect.poll(isInSight).toBe(true);
+    },
+
+    /** Goes there step by step, and sees each place on the way. */
+    async goTo(what: string, isBackwards = false): Promise<void> {
+      const way: string[] = [];
+      while (!way.at(-1)?.startsWith(what)) {
+        if (isBackwards) await page.keyboard.down('Shift');
+        await page.keyboard.press('Tab');
+        if (isBackwards) await page.keyboard.up('Shift');
+        way.push(await focused());
+        expect(await isInSight(), `${way.at(-1)} is in sight`).toBe(true);
+        expect(way.length, `a way to ${what}: ${way.join(', ')}`).toBeLessThan(40);
+      }
+    },
+  };
+}

@@ -194,8 +194,12 @@ test('the sidebar folds, widens, filters and deletes, by pointer and by keyboard
   await expect.poll(sessions).toEqual(['*Garden']);
 
   await page.focus('::-p-aria([name="More actions for Garden"])');
-  await page.keyboard.press('Enter');
+  await page.keyboard.down('Enter');
   await page.waitForSelector('::-p-aria([name="Delete Garden"][role="menuitem"])');
+  // Held down a little longer, the key that has opened the menu chooses nothing in it.
+  await page.keyboard.down('Enter');
+  await page.keyboard.up('Enter');
+  expect(await page.$('[role="menu"][data-state="open"]')).not.toBeNull();
   await page.keyboard.press('Enter');
   await page.waitForSelector('::-p-text(No matching threads)');
 
