@@ -3,11 +3,11 @@ import type { Sender } from '../platform/types';
 import { CLIENT_EVENT_CHANNEL } from '../shared/bridge';
 import { reportHandled } from '../shared/report-handled';
 import type { ClientEvent } from '../shared/types';
+import { validateEventFrame } from './bridge-handler';
 import { handleClientEvent } from './ipc-handlers';
 import { maybeProcessPendingDeepLink } from './libs/kavu-links';
 import { maybeBroadcastPendingInterrupts } from './libs/session-hub';
 import { setWindowReady } from './main-window';
-import { validateEventFrame } from './util';
 
 /** Each event is handled as it comes, beside those still in work; nothing goes back on this channel. */
 export function receiveClientEvents(): void {

@@ -2,7 +2,7 @@
 import { bridge } from '../platform';
 import { reportHandled } from '../shared/report-handled';
 import { BACKEND_URL } from './config';
-import { DEV_PORT, isDev } from './util';
+import { DEV_PORT, isDev } from './run-mode';
 
 export function buildCsp(): string {
   const devServer = isDev ? [`http://localhost:${DEV_PORT}`, `ws://localhost:${DEV_PORT}`] : [];

@@ -5,9 +5,9 @@ import { safeErrorDetails } from '../shared/diagnostic-error';
 import { reportHandled } from '../shared/report-handled';
 import { getWindowChromeOptions, getWindowsTitleBarOverlay } from './libs/window-chrome';
 import { setMainWindow } from './main-window';
-import { getBridgeScriptPath, getIconPath, getUIPath } from './pathResolver';
+import { getBridgeScriptPath, getIconPath, getUIPath } from './program-files';
 import { isQuitting } from './quit';
-import { DEV_PORT, isDev } from './util';
+import { DEV_PORT, isDev } from './run-mode';
 
 export function createMainWindow(): DesktopWindow {
   const window = createWindow({

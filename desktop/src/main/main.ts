@@ -26,10 +26,10 @@ import { installUserServices, prepareUserWork } from './libs/user-work';
 import { ignoreBrokenPipes } from './process-streams';
 import { installQuitHandler, isQuitting } from './quit';
 import { registerRequestChannels } from './request-channels';
+import { followResumeAndFocus } from './resume-and-focus';
+import { isDev } from './run-mode';
 import { failStart } from './start-failure';
 import { USER_SERVICES } from './user-services';
-import { isDev } from './util';
-import { followResumeAndFocus } from './wake';
 
 let removeAuthListener: Undo | null = null;
 

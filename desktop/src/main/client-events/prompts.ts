@@ -9,6 +9,7 @@ import { sessionTitle } from '../../shared/session-title';
 import type { ClientEventPayloads, PermissionMode, ServerEventPayloads } from '../../shared/types';
 import { ensureLocalAgentFilesReady } from '../libs/agent-store';
 import { inBackground } from '../libs/background';
+import { generateSessionTitle } from '../libs/new-session-title';
 import { type RunnerHandle, runClaude } from '../libs/runner';
 import {
   broadcastConfirmedUserPromptFallback,
@@ -19,7 +20,6 @@ import {
 import { isCurrentStore, isSending, whileCurrent } from '../libs/session-runtime';
 import type { LiveSession, SessionStore, WorkFact } from '../libs/session-store';
 import { doubtSession, ensureExecutionSubscriptionFallback, recheckSession } from '../libs/subscriptions';
-import { generateSessionTitle } from '../libs/util';
 import { type ClientEventHandler, emit, messageOf } from './handler';
 
 const FILES_FAILED = 'Failed to prepare local agent files.';

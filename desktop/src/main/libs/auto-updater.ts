@@ -2,9 +2,9 @@
 import { updates } from '../../platform';
 import { reportHandled } from '../../shared/report-handled';
 import type { UpdaterStatus } from '../../shared/types';
+import { registerBridgeHandler } from '../bridge-handler';
 import { messageOf } from '../failure-text';
 import { pushToMainWindow } from '../main-window';
-import { registerBridgeHandler } from '../util';
 
 const FIRST_CHECK_MS = 5000;
 const CHECK_EVERY_MS = 3_600_000;

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 
 vi.mock('../../platform', () => ({ clipboard: {}, menus: {} }));
-vi.mock('../util', () => ({ registerBridgeHandler: () => undefined }));
+vi.mock('../bridge-handler', () => ({ registerBridgeHandler: () => undefined }));
 
 const { buildA2AMessageContextMenuTemplate, buildTextContextMenuTemplate } = await import('./context-menu');
 

@@ -2,8 +2,8 @@
 import { clipboard, type DesktopWindow, type MenuItem, menus, type PageContextMenuParams } from '../../platform';
 import { reportHandled } from '../../shared/report-handled';
 import type { A2AMessageContextMenuRequest } from '../../shared/types';
+import { registerBridgeHandler } from '../bridge-handler';
 import { getMainWindow } from '../main-window';
-import { registerBridgeHandler } from '../util';
 
 type TextContext = Pick<PageContextMenuParams, 'formControlType' | 'isEditable' | 'selectionText' | 'editFlags'>;
 

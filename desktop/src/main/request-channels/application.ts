@@ -1,5 +1,6 @@
 import { app } from '../../platform';
 import { readUiDiagnostic } from '../../shared/diagnostic-error';
+import { registerBridgeHandler } from '../bridge-handler';
 import { BACKEND_URL } from '../config';
 import { getClientId } from '../libs/client-identity';
 import { reportDiagnostic } from '../libs/diagnostics';
@@ -7,7 +8,6 @@ import { keepDraft, readDrafts } from '../libs/draft-store';
 import { getBundledKavuCliPath } from '../libs/kavu-cli';
 import { createProductAnalyticsTransport } from '../libs/product-analytics-telemetry-transport';
 import { getHomePath, getMachineId, getMachineName } from '../libs/system-info';
-import { registerBridgeHandler } from '../util';
 import { register } from './register';
 
 export function registerApplicationChannels(): void {

@@ -1,7 +1,7 @@
 /** Every request that the page can make: one file an area, each channel handed to the module that serves it. */
 import { bridge } from '../../platform';
 import { bridgeMembers, type RequestChannel } from '../../shared/bridge';
-import { isDev } from '../util';
+import { isDev } from '../run-mode';
 import { registerAgentChannels } from './agents';
 import { registerApplicationChannels } from './application';
 import { registerLinkChannels } from './links';

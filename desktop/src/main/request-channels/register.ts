@@ -1,5 +1,5 @@
 import type { BridgeRequests, RequestChannel } from '../../shared/bridge';
-import { registerBridgeHandler } from '../util';
+import { registerBridgeHandler } from '../bridge-handler';
 
 type Answer<Channel extends RequestChannel> = (
   ...args: Parameters<BridgeRequests[Channel]>

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { BridgeRequests, RequestChannel } from '../../shared/bridge';
-import { getUIPath } from '../pathResolver';
+import { getUIPath } from '../program-files';
 
 const { handlers, chooseFolder } = vi.hoisted(() => ({
   handlers: new Map<string, (sender: object, ...args: unknown[]) => unknown>(),

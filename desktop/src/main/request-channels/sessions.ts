@@ -1,7 +1,7 @@
 import { terminalCreate, terminalDestroy, terminalResize, terminalWrite } from '../libs/backend-client';
 import { getSessionPanelContent, getUserContentTab, getWorkspaceContentTab } from '../libs/extension-content';
+import { generateSessionTitle } from '../libs/new-session-title';
 import { getSessionStore } from '../libs/session-hub';
-import { generateSessionTitle } from '../libs/util';
 import { listWorkspaceFiles, readWorkspaceFile } from '../libs/workspace-files';
 import { register } from './register';
 

@@ -1,6 +1,6 @@
 import type { PermissionMode } from '../../../shared/types';
 import { getAuthHeader } from '../auth';
-import { VALID_PERMISSION_MODES } from '../permission-mode';
+import { VALID_PERMISSION_MODES } from '../valid-permission-mode';
 import { repeatRead } from './repeated-reads';
 import { type BackgroundOption, backendJson, backendRequest, pathSegment, readRecord, threadSegment } from './request';
 import type {

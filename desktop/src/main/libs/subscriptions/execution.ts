@@ -27,10 +27,10 @@ import { isCurrentStore, isFirstPromptUnderWay, UserChangedError } from '../sess
 import type { SessionStore } from '../session-store';
 import { syncThreadFromServer } from '../thread-sync';
 import { emitSubscriptionError } from './errors';
-import { refreshPermissionMode } from './permission-mode';
 import { recoverTranscript } from './recovery';
 import { askService } from './service-state';
 import { isSignInNeeded, noteThread, readStream, type StreamEnd } from './stream';
+import { refreshPermissionMode } from './thread-permission-mode';
 
 /** Grows with each stream in a row that brings nothing. */
 const REOPEN_DELAY_MS = 2000;

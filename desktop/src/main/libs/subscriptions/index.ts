@@ -17,4 +17,4 @@ export {
   stopStaleRunningReconciliationLoop,
 } from './stale';
 export { clearActiveA2AThread, ensureExecutionSubscriptionFallback, ensureThreadSubscription } from './thread';
-export { ensureWorkspaceWake, handleSpawnWorkspaceEvent, type SpawnWorkspaceEvent } from './wake';
+export { ensureWorkspaceWake, handleSpawnWorkspaceEvent, type SpawnWorkspaceEvent } from './workspace-wake';

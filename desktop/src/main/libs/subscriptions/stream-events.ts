@@ -9,11 +9,11 @@ import { inBackground } from '../background';
 import { convertEventToMessage, isTranscriptError } from '../event-transformer';
 import { clearSessionActivity, markSessionActivity, type Subscription } from '../followed-sessions';
 import { hydratePendingInterrupt } from '../pending-interrupts';
-import { VALID_PERMISSION_MODES } from '../permission-mode';
 import { broadcast, report, settleQuestion } from '../session-hub';
 import * as hub from '../session-hub/events';
-import { applyPermissionMode } from './permission-mode';
-import { handleSpawnWorkspaceEvent, type SpawnWorkspaceEvent } from './wake';
+import { VALID_PERMISSION_MODES } from '../valid-permission-mode';
+import { applyPermissionMode } from './thread-permission-mode';
+import { handleSpawnWorkspaceEvent, type SpawnWorkspaceEvent } from './workspace-wake';
 
 type Data = Record<string, unknown>;
 type StreamEvent = (subscription: Subscription, data: Data, type: string) => void;

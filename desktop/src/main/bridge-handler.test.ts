@@ -6,7 +6,7 @@ afterEach(() => vi.unstubAllEnvs());
 async function accepts(mode: string, url: string | null): Promise<boolean> {
   vi.stubEnv('KAVU_MODE', mode);
   vi.resetModules();
-  const { validateEventFrame } = await import('./util');
+  const { validateEventFrame } = await import('./bridge-handler');
   try {
     validateEventFrame({ url });
     return true;
@@ -16,7 +16,7 @@ async function accepts(mode: string, url: string | null): Promise<boolean> {
 }
 
 it('lets only the own page through the bridge', async () => {
-  const { getUIPath } = await import('./pathResolver');
+  const { getUIPath } = await import('./program-files');
   const page = pathToFileURL(getUIPath()).href;
   const cases: [url: string | null, packaged: boolean, development: boolean][] = [
     [page, true, true],

@@ -2,13 +2,8 @@ import { fileURLToPath } from 'node:url';
 import { bridge, type Sender, type SenderFrame } from '../platform';
 import type { BridgeRequests, RequestChannel } from '../shared/bridge';
 import { readableError } from './failure-text';
-import { getUIPath } from './pathResolver';
-
-/** The run mode, not the build: `npm run dev` sets it. */
-export const isDev = process.env.KAVU_MODE === 'development';
-
-/** Port of the server that gives the page in development mode. */
-export const DEV_PORT = 5173;
+import { getUIPath } from './program-files';
+import { DEV_PORT, isDev } from './run-mode';
 
 type Handler<Channel extends RequestChannel> = (
   sender: Sender,

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { notifySpawnFailed, notifySpawnStarted } from '../backend-client';
 import { broadcast } from '../session-hub/broadcast';
 import { spawnWorkspace } from '../workspace-spawner';
-import { handleSpawnWorkspaceEvent } from './wake';
+import { handleSpawnWorkspaceEvent } from './workspace-wake';
 
 const user = vi.hoisted(() => ({ id: 'user' as string | null }));
 vi.mock('../auth', () => ({ getSafeUserId: async () => user.id }));

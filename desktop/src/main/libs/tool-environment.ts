@@ -1,13 +1,5 @@
-/** Session titles, and the environment in which local command-line tools are found. */
 import { homedir } from 'node:os';
 import { delimiter, join } from 'node:path';
-import { sessionTitle } from '../../shared/session-title';
-
-const NEW_SESSION = 'New Session';
-
-/** The title of a new session. */
-export const generateSessionTitle = async (prompt?: string | null): Promise<string> =>
-  sessionTitle(prompt ?? '') || NEW_SESSION;
 
 /** A copy of our environment in which the usual tool folders come first on the path. */
 export function getEnhancedEnv(): NodeJS.ProcessEnv {

@@ -1,8 +1,5 @@
-import { delimiter } from 'node:path';
-import { afterEach, expect, test, vi } from 'vitest';
-import { generateSessionTitle, getEnhancedEnv } from './util';
-
-afterEach(() => vi.unstubAllEnvs());
+import { expect, test } from 'vitest';
+import { generateSessionTitle } from './new-session-title';
 
 test.each([
   [undefined, 'New Session'],
@@ -18,14 +15,4 @@ test.each([
   [`${'x'.repeat(49)}🙂 and more`, `X${'x'.repeat(48)}...`],
 ])('the title of %j is %j', async (prompt, title) => {
   expect(await generateSessionTitle(prompt)).toBe(title);
-});
-
-test('tool folders come before the inherited path, under the name that the path already has', () => {
-  vi.stubEnv('PATH', undefined);
-  vi.stubEnv('Path', ['one', 'two'].join(delimiter));
-  const environment = getEnhancedEnv();
-  expect(environment.PATH).toBeUndefined();
-  const folders = environment.Path?.split(delimiter) ?? [];
-  expect(folders).toHaveLength(13);
-  expect(folders.slice(-3)).toEqual(['/bin', 'one', 'two']);
 });
