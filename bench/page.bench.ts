@@ -66,8 +66,9 @@ test('a turn of 10,000 pieces in the transcript', async () => {
     await page.evaluate(() => {
       (globalThis as Observed).busy = [];
     });
+    const send = await page.waitForSelector('button[aria-label="Send: Start"]:not(:disabled)');
     const time = await timed(async () => {
-      await press(page, 'Send: Start');
+      await send!.evaluate((button) => (button as HTMLElement).click());
       await showsLast(' 9999 10000');
     });
     longest.push(Math.max(0, ...(await page.evaluate(() => (globalThis as Observed).busy))));

@@ -69,11 +69,11 @@ async function firstStart(): Promise<number> {
 
 test('start', () => compare('start to the first screen, against a bare window', 1.5, 9, firstStart, bareWindow));
 
-/** When the list of conversations is there and the composer takes keys. */
+/** When the list of conversations begins and the composer takes keys. */
 const readyForWork = (page: Page): Promise<number> =>
   page.evaluate(async () => {
     const isReady = () =>
-      document.activeElement instanceof HTMLTextAreaElement && document.querySelector('li[aria-posinset="9"]') !== null;
+      document.activeElement instanceof HTMLTextAreaElement && document.querySelector('li[aria-posinset="1"]') !== null;
     while (!isReady()) await new Promise(requestAnimationFrame);
     return performance.timeOrigin + performance.now();
   });

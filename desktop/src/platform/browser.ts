@@ -32,7 +32,8 @@ const QUIET = [
   '--hide-crash-restore-bubble',
   '--metrics-recording-only',
   '--no-pings',
-  '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication,GlobalMediaControls',
+  // The spare process would take its share of the start for a site that is never opened.
+  '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication,GlobalMediaControls,SpareRendererForSitePerProcess',
   // The profile holds no secrets, so the browser need not ask for the credential store.
   '--password-store=basic',
   '--use-mock-keychain',

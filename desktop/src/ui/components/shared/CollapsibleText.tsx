@@ -1,11 +1,22 @@
 import { type CSSProperties, useId, useLayoutEffect, useRef, useState } from 'react';
 import { Button } from './Button';
 import { mergeClassNames } from './mergeClassNames';
+import { TextLines } from './TextLines';
 
 const USUAL_LINE_HEIGHT_PX = 23.2;
 const FADE_HEIGHT_PX = 32;
 /** A line holds more letters than this wherever such a text stands. */
 const SHORT_LINE = 16;
+
+/** More than the lines of a folded text hold. The rest is not even in the page until it is asked for. */
+const FOLDED_LENGTH = 5000;
+/** A browser takes long to lay out a longer line. */
+const LONGEST_LINE = 5000;
+
+/** Lines as they are written; one that is far too long goes on in the next, if it can between two words. */
+const linesOf = (text: string): string[] =>
+  text.split('\n').flatMap((line) => (line.length <= LONGEST_LINE ? line : (line.match(PIECES) ?? [])));
+const PIECES = new RegExp(`.{1,${LONGEST_LINE}}(?:\\s|$)|.{1,${LONGEST_LINE}}`, 'gsu');
 
 /** Watching the size of thousands of short texts would slow every picture down. */
 const surelyFits = (text: string, maxLines: number): boolean =>
@@ -26,6 +37,7 @@ export function CollapsibleText({ text, className, buttonClassName, maxLines = 5
   /** The height of the lines that are shown, where there are more. */
   const [limit, setLimit] = useState<number | null>(null);
   const textId = useId();
+  const isLong = text.length > FOLDED_LENGTH;
   const wasExpanded = useRef(false);
 
   // Its end, where the button was pressed, is gone: the reader stays with the text, not with whatever moves up.
@@ -40,14 +52,14 @@ export function CollapsibleText({ text, className, buttonClassName, maxLines = 5
       if (!element.current) return;
       const lineHeight = Number.parseFloat(getComputedStyle(element.current).lineHeight) || USUAL_LINE_HEIGHT_PX;
       const height = Math.ceil(lineHeight * maxLines);
-      setLimit(element.current.scrollHeight > height + 1 ? height : null);
+      setLimit(isLong || element.current.scrollHeight > height + 1 ? height : null);
     };
     measure();
     if (typeof ResizeObserver === 'undefined' || !element.current) return;
     const observer = new ResizeObserver(measure);
     observer.observe(element.current);
     return () => observer.disconnect();
-  }, [text, maxLines]);
+  }, [text, maxLines, isLong]);
 
   const cut: CSSProperties | undefined =
     limit !== null && !isExpanded
@@ -60,7 +72,7 @@ export function CollapsibleText({ text, className, buttonClassName, maxLines = 5
   return (
     <>
       <div ref={element} id={textId} className={className} style={cut}>
-        {text}
+        {isLong && isExpanded ? <TextLines lines={linesOf(text)} /> : text.slice(0, FOLDED_LENGTH)}
       </div>
       {limit !== null && (
         <Button

@@ -78,7 +78,13 @@ export class TranscriptScroll {
       this.pinned = false;
       this.dropPinFrame();
     }
-    return !this.pinned && top <= HISTORY_PAGE_TOP_THRESHOLD_PX;
+    return this.isAtTop();
+  }
+
+  /** The reader is near the beginning of what is loaded. */
+  isAtTop(): boolean {
+    const view = this.scroller();
+    return view !== null && !this.pinned && view.scrollTop <= HISTORY_PAGE_TOP_THRESHOLD_PX;
   }
 
   onScrollEnd(): void {

@@ -31,12 +31,17 @@ export function useTranscriptScroll(input: TranscriptScrollInput) {
     place.begin();
   }, [sessionId, scroll, place, scroller]);
 
-  /** A view that doesn't scroll would never reach its older pages. One that failed waits for the reader. */
+  /**
+   * A view that doesn't scroll, or that the reader has brought to its top before a page was there, tells of no further
+   * scrolling and would never reach its older pages. One that failed waits for the reader.
+   */
   const fillView = useCallback(() => {
     const view = scroller.current;
-    if (!view || view.scrollHeight - view.clientHeight > BOTTOM_PIN_THRESHOLD_PX) return;
+    if (!view) return;
+    const isFilled = view.scrollHeight - view.clientHeight > BOTTOM_PIN_THRESHOLD_PX;
+    if (isFilled && !scroll.isAtTop()) return;
     if (!useAppStore.getState().sessions[sessionId]?.historyError) askForOlder();
-  }, [sessionId, askForOlder, scroller]);
+  }, [sessionId, askForOlder, scroller, scroll]);
 
   useLayoutEffect(() => {
     if (!isHistoryLoading) place.end();

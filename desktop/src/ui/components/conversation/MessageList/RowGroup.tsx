@@ -4,22 +4,29 @@ import { Rows, type RowsProps } from './Rows';
 
 /** Rows have their real heights before they can be seen, so that none changes in sight. */
 const AHEAD_PX = 3000;
+/** What is farther away than this gives its memory back. */
+const FAR_PX = 15_000;
 const canWait = typeof IntersectionObserver !== 'undefined';
 
 interface RowGroupProps extends RowsProps {
   scrollContainerRef: RefObject<HTMLElement | null>;
 }
 
-/** Neighbouring rows of a long transcript. They are drawn as the reader comes near, and stay. */
+/**
+ * Neighbouring rows of a long transcript. They are drawn as the reader comes near. Far away from them only their
+ * height stays, unless the reader has left something open, selected or focused there.
+ */
 export const RowGroup = memo(function RowGroup({ scrollContainerRef, ...rows }: RowGroupProps) {
   const group = useRef<HTMLDivElement>(null);
   /** Some of its rows are seen at once, and only those are drawn at first. */
   const isSeenFirst = rows.firstDrawn < rows.keys.length;
   const [isNear, setNear] = useState(isSeenFirst || !canWait);
   const [drawn, setDrawn] = useState<'none' | 'some' | 'all'>(canWait ? (isSeenFirst ? 'some' : 'none') : 'all');
+  const [keptHeight, setKeptHeight] = useState<number | null>(null);
   // The scroll area lies around the list, so its element is there only after the first drawing.
   useEffect(() => {
     if (!canWait) return;
+    const element = group.current!;
     const notice = (entries: IntersectionObserverEntry[]) => {
       const { isIntersecting } = entries.at(-1)!;
       startTransition(() => {
@@ -27,15 +34,27 @@ export const RowGroup = memo(function RowGroup({ scrollContainerRef, ...rows }: 
         if (isIntersecting) setDrawn('all');
       });
     };
-    const observer = new IntersectionObserver(notice, {
-      root: scrollContainerRef.current,
-      rootMargin: `${AHEAD_PX}px 0px`,
-    });
-    observer.observe(group.current!);
-    return () => observer.disconnect();
+    const release = (entries: IntersectionObserverEntry[]) => {
+      const isDrawn = element.querySelector('[data-message-key]') !== null;
+      if (entries.at(-1)!.isIntersecting || !isDrawn || isInUse(element)) return;
+      const height = element.offsetHeight;
+      startTransition(() => {
+        setKeptHeight(height);
+        setDrawn('none');
+      });
+    };
+    const root = scrollContainerRef.current;
+    const observers = [
+      new IntersectionObserver(notice, { root, rootMargin: `${AHEAD_PX}px 0px` }),
+      new IntersectionObserver(release, { root, rootMargin: `${FAR_PX}px 0px` }),
+    ];
+    for (const observer of observers) observer.observe(element);
+    return () => {
+      for (const observer of observers) observer.disconnect();
+    };
   }, [scrollContainerRef]);
 
-  const height = rows.messages.reduce((sum, message) => sum + estimateMessageHeight(message), 0);
+  const height = keptHeight ?? rows.messages.reduce((sum, message) => sum + estimateMessageHeight(message), 0);
   return (
     <div
       ref={group}
@@ -50,6 +69,18 @@ export const RowGroup = memo(function RowGroup({ scrollContainerRef, ...rows }: 
     </div>
   );
 }, haveSameContent);
+
+const OPEN = '[aria-expanded=true], details[open], audio, video, [data-decision]';
+
+/** Drawing it anew would lose what the reader has done there. */
+function isInUse(element: Element): boolean {
+  const selection = getSelection();
+  return (
+    element.contains(document.activeElement) ||
+    element.querySelector(OPEN) !== null ||
+    (selection !== null && !selection.isCollapsed && selection.containsNode(element, true))
+  );
+}
 
 /** The lists are cut anew at each drawing, mostly with the same messages in them. */
 function haveSameContent(before: RowGroupProps, after: RowGroupProps): boolean {

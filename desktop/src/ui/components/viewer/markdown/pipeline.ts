@@ -14,11 +14,15 @@ const allowed: typeof defaultSchema = {
   protocols: { ...defaultSchema.protocols, href: ['http', 'https', 'mailto', 'file', ...driveLetters] },
 };
 
-// Made once: it sets up every language that it knows.
-const highlight = rehypeHighlight();
+/** Made once and when first wanted: it sets up every language that it knows. */
+let highlight: ReturnType<typeof rehypeHighlight> | undefined;
+const highlighter = () => {
+  highlight ??= rehypeHighlight();
+  return highlight;
+};
 
 const clean: Options['rehypePlugins'] = [[rehypeSanitize, allowed], limitElements];
-const coloured: Options['rehypePlugins'] = [...clean, () => highlight];
+const coloured: Options['rehypePlugins'] = [...clean, highlighter];
 
 const options = (rehypePlugins: Options['rehypePlugins']): Options => ({
   remarkPlugins: [remarkGfm, limitText],
