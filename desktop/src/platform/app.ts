@@ -54,7 +54,8 @@ export const app: DesktopApp = {
   onSecondInstance: (listener) => lock?.onSecondInstance(listener) ?? (() => undefined),
   // Only an installed macOS package is handed links this way, and this layer makes none.
   onOpenUrl: () => () => undefined,
-  registerUrlScheme: (scheme) => registerUrlScheme(scheme, [process.execPath, resolve(argv[0] ?? '')]),
+  registerUrlScheme: (scheme, environment) =>
+    registerUrlScheme(scheme, { command: [process.execPath, resolve(argv[0] ?? '')], environment }),
   onBeforeQuit,
   onQuit: (listener) => quitting.add(listener),
   quit,

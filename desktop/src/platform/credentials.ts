@@ -1,6 +1,5 @@
 /** Single secrets in the system's own credential store. Without one every call fails; nothing is kept elsewhere. */
 import { errorText } from '../shared/error-text';
-import { reportHandled } from '../shared/report-handled';
 import type { CredentialStore } from './types';
 
 async function withEntry<Result>(
@@ -13,7 +12,6 @@ async function withEntry<Result>(
     // Unless it is named, Linux falls back to the kernel's keyring, which forgets all at the next start.
     return await use(new AsyncEntry(service, account, { linux: { store: 'secret-service' } }));
   } catch (error) {
-    reportHandled(error, 'desktop/src/platform/credentials:1');
     const reason = errorText(error);
     throw new Error(`The system's credential store cannot be used: ${reason}`, { cause: error });
   }

@@ -14,6 +14,7 @@ const NONCE_BYTES = 12;
 const TAG_BYTES = 16;
 
 let loading: Promise<Buffer> | null = null;
+let isReported = false;
 
 function key(): Promise<Buffer> {
   loading ??= loadKey().catch((error) => {
@@ -41,7 +42,9 @@ export const secureStorage: SecureStorage = {
       await key();
       return true;
     } catch (error) {
-      reportHandled(error, 'desktop/src/platform/secure-storage:1');
+      // A system without a credential store is asked at every turn; once says it all.
+      if (!isReported) reportHandled(error);
+      isReported = true;
       return false;
     }
   },

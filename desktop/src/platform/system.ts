@@ -2,6 +2,7 @@ import { access } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { reportHandled } from '../shared/report-handled';
+import { fileLog } from './file-log';
 import { type Command, runOpener } from './run-program';
 import { askTestDesk, type DeskMessage } from './test-desk';
 import type { SystemOpener } from './types';
@@ -43,7 +44,11 @@ async function open(message: DeskMessage, command: Command): Promise<void> {
   if (answer?.error) throw new Error(answer.error);
   if (answer) return;
   const { code, errorText } = await runOpener(command, OPENED_MS);
-  if (code !== 0) throw new Error(errorText || `${command.program} failed with code ${code}`);
+  if (code === 0) return;
+  // What the opener prints is for whoever maintains the system; the address itself may carry a sign-in.
+  const reason = errorText.replace(/[a-z][\w+.-]*:\S+/gi, '…');
+  fileLog.warn(`[system] ${command.program} ended with code ${code}`, reason);
+  throw new Error('No program on this computer could open it.');
 }
 
 export const system: SystemOpener = {

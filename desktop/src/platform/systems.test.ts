@@ -4,7 +4,7 @@ import { dialogPrograms } from './dialog-commands';
 import { usualBrowserPlaces } from './find-browser';
 import { defaultUserDataFolder } from './folders';
 import { openCommand, showCommand } from './system';
-import { linuxDesktopEntry, windowsRegistryCommands } from './url-scheme';
+import { isOfInstalled, linuxDesktopEntry, windowsRegistryCommands } from './url-scheme';
 
 it('keeps user data where the system wants it', () => {
   expect(defaultUserDataFolder('linux', {}, '/home/ada')).toBe('/home/ada/.config/Kavu');
@@ -21,12 +21,24 @@ it('looks for a browser in the usual places', () => {
 });
 
 it('registers links with a command that survives any folder name', () => {
-  const entry = linuxDesktopEntry('kavu', ['/opt/a "b"/node', '/opt/100%\\$x/app.js']);
+  const command = ['/opt/a "b"/node', '/opt/100%\\$x/app.js'];
+  const entry = linuxDesktopEntry('kavu', { command, environment: {} });
   expect(entry).toContain(String.raw`Exec="/opt/a \\"b\\"/node" "/opt/100%%\\\\\\$x/app.js" %u`);
   expect(entry).toContain('MimeType=x-scheme-handler/kavu;');
   expect(windowsRegistryCommands('kavu', ['C:\\node.exe', 'C:\\app.js']).at(-1)).toContain(
     '"C:\\node.exe" "C:\\app.js" "%1"',
   );
+});
+
+it('starts for a link what finds the same service, and leaves an installed application its place', () => {
+  const checkout = { command: ['/usr/bin/node', '/work/app.js'], environment: { URL: 'http://localhost:1' } };
+  const hidden = linuxDesktopEntry('kavu', { ...checkout, isHidden: true });
+  expect(hidden).toContain('Exec=env "URL=http://localhost:1" "/usr/bin/node" "/work/app.js" %u\n');
+  expect(hidden).toContain('\nNoDisplay=true\n');
+  const installed = linuxDesktopEntry('kavu', { command: ['/opt/kavu/kavu'], environment: {} });
+  // The last one is what a checkout wrote into the menu before.
+  const entries = ['', hidden, installed, linuxDesktopEntry('kavu', { ...checkout, environment: {} })];
+  expect(entries.map((entry) => isOfInstalled(entry, checkout))).toEqual([false, false, true, false]);
 });
 
 it('gives values to other programs as arguments or environment, never as part of a script', () => {

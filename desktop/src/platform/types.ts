@@ -28,8 +28,11 @@ export interface DesktopApp {
   onSecondInstance(listener: (argv: string[]) => void): Undo;
   /** A link that the operating system hands to the running process (macOS). */
   onOpenUrl(listener: (url: string) => void): Undo;
-  /** Makes this application the handler of a URL scheme; false on macOS, where an installed package says so itself. */
-  registerUrlScheme(scheme: string): boolean;
+  /**
+   * Makes this application the handler of a URL scheme, to be started in the same environment; false on macOS, where an
+   * installed package says so itself.
+   */
+  registerUrlScheme(scheme: string, environment: Record<string, string>): boolean;
   /** Called for every quit request; returning false holds the request back. */
   onBeforeQuit(listener: () => boolean): Undo;
   /** Called once, synchronously, when the application really ends after a quit; `exit` calls nobody. */
@@ -248,6 +251,8 @@ export interface UpdateEvents {
 export interface UpdateService {
   check(): Promise<void>;
   download(): Promise<void>;
+  /** Why the update of the last run was not installed, told once. */
+  takeInstallFailure(): string | null;
   /** Quits and installs; passes the held quit with the install kept in mind. */
   quitAndInstall(): void;
   on<Name extends keyof UpdateEvents>(name: Name, listener: (payload: UpdateEvents[Name]) => void): Undo;

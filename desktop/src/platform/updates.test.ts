@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { createHash, generateKeyPairSync, sign } from 'node:crypto';
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -75,6 +75,24 @@ it('installs a signed newer version when the application ends', async () => {
   expect(quit).toHaveBeenCalled();
   expect(await updates.installDownloaded()).toBe(true);
   expect(installedVersion()).toBe('1.10.0');
+});
+
+it('says at the next start what it could not install, and leaves nothing of it behind', async () => {
+  publish('1.10.0');
+  const { updates } = service();
+  await updates.check();
+  await updates.download();
+  writeFileSync(join(folder, 'downloads', 'update.tar.gz'), 'half a package');
+  vi.spyOn(console, 'error').mockReturnValueOnce();
+  expect(await updates.installDownloaded()).toBe(false);
+  expect(installedVersion()).toBe('1.9.0');
+  expect(readdirSync(folder).filter((name) => name.startsWith('app'))).toEqual(['app']);
+  expect(readdirSync(join(folder, 'downloads'))).toEqual(['failure.txt']);
+  const next = service().updates;
+  expect([next.takeInstallFailure(), next.takeInstallFailure()]).toEqual([
+    'Version 1.10.0 could not be installed.',
+    null,
+  ]);
 });
 
 it('loads a version once, however often it is asked for and found', async () => {

@@ -6,8 +6,8 @@
  * this key has not signed; without a feed, or run from a checkout, there are no updates.
  */
 import { createHash, createPublicKey, verify } from 'node:crypto';
-import { createWriteStream } from 'node:fs';
-import { mkdir, readFile, rename, rm } from 'node:fs/promises';
+import { createWriteStream, existsSync, readFileSync, rmSync } from 'node:fs';
+import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
@@ -50,9 +50,11 @@ export function updateService({ feed, key, version, appFolder, downloadFolder, q
     for (const listener of [...(listeners.get(name) ?? [])]) listener(payload as never);
   }
 
+  const fresh = `${appFolder}.new`;
+  const old = `${appFolder}.old`;
+  const failureFile = () => join(downloadFolder(), 'failure.txt');
+
   async function install({ release, path }: { release: Release; path: string }): Promise<void> {
-    const fresh = `${appFolder}.new`;
-    const old = `${appFolder}.old`;
     await rm(fresh, { recursive: true, force: true });
     await mkdir(fresh);
     const { code, errorText } = await runCommand({ program: 'tar', args: ['-xzf', path, '-C', fresh] });
@@ -67,8 +69,14 @@ export function updateService({ feed, key, version, appFolder, downloadFolder, q
       await rename(old, appFolder);
       throw error;
     }
-    await rm(old, { recursive: true, force: true });
-    await rm(path, { force: true });
+  }
+
+  /** Whatever became of the update, nothing of it stays; what can't go now goes before the next one. */
+  async function tidy(path: string): Promise<void> {
+    // Where neither could be put in place, the old one is all that there is.
+    for (const rest of existsSync(appFolder) ? [fresh, old, path] : [path]) {
+      await rm(rest, { recursive: true, force: true }).catch((error: unknown) => reportHandled(error));
+    }
   }
 
   return {
@@ -94,6 +102,12 @@ export function updateService({ feed, key, version, appFolder, downloadFolder, q
         tell('downloaded', { version: release.version });
       });
     },
+    takeInstallFailure() {
+      if (!existsSync(failureFile())) return null;
+      const failure = readFileSync(failureFile(), 'utf8');
+      rmSync(failureFile(), { force: true });
+      return failure;
+    },
     quitAndInstall() {
       if (!downloaded) throw new Error('No update has been downloaded');
       startsAgain = true;
@@ -108,13 +122,20 @@ export function updateService({ feed, key, version, appFolder, downloadFolder, q
     },
     async installDownloaded() {
       if (!downloaded) return false;
+      const { release, path } = downloaded;
       try {
         await install(downloaded);
       } catch (error) {
         // The installed version stays as it was and is offered the update again.
         reportHandled(error, 'desktop/src/platform/updates:1');
         console.error('[updater] The update could not be installed:', error);
+        const isDenied = ['EACCES', 'EPERM', 'EROFS'].includes((error as NodeJS.ErrnoException).code ?? '');
+        const reason = isDenied ? `: you may not change ${appFolder}.` : '.';
+        await writeFile(failureFile(), `Version ${release.version} could not be installed${reason}`).catch(
+          (unkept: unknown) => reportHandled(unkept),
+        );
       }
+      await tidy(path);
       return startsAgain;
     },
   };

@@ -42,6 +42,9 @@ export function initAutoUpdater({ enabled = true }: { enabled?: boolean } = {}):
   updates.on('progress', ({ percent }) => publish({ state: 'downloading', percent: Math.round(percent) }));
   updates.on('downloaded', ({ version }) => publish({ state: 'downloaded', version }));
   updates.on('error', (error) => publish({ state: 'error', message: error.message || String(error) }));
-  setTimeout(check, FIRST_CHECK_MS).unref();
+  const failure = updates.takeInstallFailure();
+  // Found again at once, the same update would take the place of what the user has to know.
+  if (failure) publish({ state: 'error', message: failure });
+  else setTimeout(check, FIRST_CHECK_MS).unref();
   setInterval(check, CHECK_EVERY_MS).unref();
 }

@@ -5,7 +5,9 @@ import { reportHandled } from '../../shared/report-handled';
 export function registerKavuProtocol(platform: string = process.platform): void {
   if (platform === 'darwin' && !app.isPackaged) return;
   try {
-    if (!app.registerUrlScheme('kavu'))
+    // What a link starts must find the same service as this process.
+    const { CORVESSA_BACKEND_URL } = process.env;
+    if (!app.registerUrlScheme('kavu', CORVESSA_BACKEND_URL ? { CORVESSA_BACKEND_URL } : {}))
       console.warn('[deep-link] The system has no place to register application links');
   } catch (error) {
     reportHandled(error, 'desktop/src/main/libs/protocol-registration:1');

@@ -1,3 +1,4 @@
+import { stopAgentFileSync } from '../libs/agent-store';
 import { inBackground } from '../libs/background';
 import { startDesktopControlStreamLoop, stopDesktopControlStreamLoop } from '../libs/desktop-control';
 import { refreshLocalBrokerUser, stopLocalBroker } from '../libs/local-broker';
@@ -30,6 +31,8 @@ export const USER_SERVICES: readonly UserService[] = [
   stream('User events', startUserEventStreamLoop, stopUserEventStreamLoop),
   stream('Desktop control', startDesktopControlStreamLoop, stopDesktopControlStreamLoop),
   sessionFollowing,
+  // The sessions' sync begins it, once the agents are here.
+  { name: 'Agent files', stop: stopAgentFileSync },
   {
     name: 'Local broker',
     prepare: startLocalBrokerInBackground,

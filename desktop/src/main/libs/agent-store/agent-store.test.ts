@@ -188,3 +188,16 @@ test.each([
   expect([listing.path, listing.files[0]]).toEqual([path, { name: first, type: 'dir' }]);
   await expect(store.listFiles('any', '../..')).rejects.toThrow('Path traversal not allowed');
 });
+
+test('the files of agents are followed only as long as somebody is signed in', async () => {
+  const failed = vi.spyOn(console, 'error').mockReturnValue();
+  await store.startAgentFileSync(5);
+  store.stopAgentFileSync();
+  const late = store.startAgentFileSync(5);
+  store.stopAgentFileSync();
+  await late;
+  world.user = null;
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  world.user = 'aaaaaaaaaaaaaaaaaaaaaaaa';
+  expect(failed).not.toHaveBeenCalled();
+});

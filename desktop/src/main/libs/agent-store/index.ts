@@ -29,6 +29,7 @@ export {
   ensureDefaultAgentProjectBound,
   pullFromServer,
   startAgentFileSync,
+  stopAgentFileSync,
   syncAgentToServer,
   syncToServer,
 } from './sync';

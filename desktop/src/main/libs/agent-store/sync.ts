@@ -4,6 +4,7 @@
  */
 import { type FSWatcher, mkdirSync, readdirSync, statSync, watch } from 'node:fs';
 import { join } from 'node:path';
+import { newestWins } from '../../../shared/async';
 import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
 import { getAgentsDir } from './folders';
@@ -44,17 +45,19 @@ let agentWatcher: FSWatcher | null = null;
 let pollTimer: NodeJS.Timeout | null = null;
 let lastFileSnapshot: Snapshot | null = null;
 let syncInFlight = false;
+const starts = newestWins();
 
 const isPersonaFile = (name: string | undefined): boolean => (PERSONA_FILES as readonly string[]).includes(name ?? '');
 
 /**
- * Follows the persona files of the signed-in user's agents, once per process. Linux watches a tree by one watch for
+ * Follows the persona files of the signed-in user's agents until that user goes. Linux watches a tree by one watch for
  * each file, and the agents' workspaces hold very many: there, and where watching fails, the few files are polled.
  */
 export async function startAgentFileSync(intervalMs = 5000): Promise<void> {
   if (agentWatcher || pollTimer) return;
+  const isCurrent = starts.begin();
   const agentsDir = await getAgentsDir();
-  if (agentWatcher || pollTimer) return;
+  if (!isCurrent()) return;
   lastFileSnapshot = snapshotAgentFiles(agentsDir);
   mkdirSync(agentsDir, { recursive: true });
   const poll = () => {
@@ -72,6 +75,17 @@ export async function startAgentFileSync(intervalMs = 5000): Promise<void> {
   } catch (error) {
     pollInstead(error);
   }
+}
+
+export function stopAgentFileSync(): void {
+  starts.cancel();
+  agentWatcher?.close();
+  clearInterval(pollTimer ?? undefined);
+  for (const timer of debounceTimers.values()) clearTimeout(timer);
+  debounceTimers.clear();
+  agentWatcher = null;
+  pollTimer = null;
+  lastFileSnapshot = null;
 }
 
 function noticeChange(path: string | null): void {

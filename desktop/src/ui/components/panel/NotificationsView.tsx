@@ -51,26 +51,36 @@ export function NotificationsView() {
   );
 }
 
-const NotificationRow = ({ notification: { id, type, message, timestamp } }: { notification: PanelNotification }) => (
-  <li ref={handFocusToNeighbour} className="flex items-start gap-2.5 py-2.5 pr-2 pl-4">
-    <span
-      role="img"
-      aria-label={kinds[type]}
-      className={mergeClassNames('mt-[7px] size-1.5 shrink-0 rounded-full', NOTIFICATION_DOT_COLOURS[type])}
-    />
-    <div className="min-w-0 flex-1">
-      <div className="break-words whitespace-pre-wrap text-ink-800">{message}</div>
-      <div className="text-sm text-ink-500">{formatNotificationTime(timestamp)}</div>
-    </div>
-    <Tooltip text="Dismiss">
-      <Button
-        variant="panel-ghost"
-        size="icon-sm"
-        aria-label="Dismiss"
-        onClick={() => usePanelStore.getState().dismissNotification(id)}
-      >
-        <X size={13} aria-hidden="true" />
-      </Button>
-    </Tooltip>
-  </li>
-);
+const NotificationRow = ({ notification }: { notification: PanelNotification }) => {
+  const { id, type, message, timestamp, copyText } = notification;
+  return (
+    <li ref={handFocusToNeighbour} className="flex items-start gap-2.5 py-2.5 pr-2 pl-4">
+      <span
+        role="img"
+        aria-label={kinds[type]}
+        className={mergeClassNames('mt-[7px] size-1.5 shrink-0 rounded-full', NOTIFICATION_DOT_COLOURS[type])}
+      />
+      <div className="min-w-0 flex-1">
+        <div className="break-words whitespace-pre-wrap text-ink-800">{message}</div>
+        <div className="flex gap-3 text-sm text-ink-500">
+          {formatNotificationTime(timestamp)}
+          {copyText && (
+            <Button variant="link" size="none" onClick={() => void navigator.clipboard.writeText(copyText)}>
+              Copy address
+            </Button>
+          )}
+        </div>
+      </div>
+      <Tooltip text="Dismiss">
+        <Button
+          variant="panel-ghost"
+          size="icon-sm"
+          aria-label="Dismiss"
+          onClick={() => usePanelStore.getState().dismissNotification(id)}
+        >
+          <X size={13} aria-hidden="true" />
+        </Button>
+      </Tooltip>
+    </li>
+  );
+};

@@ -149,7 +149,7 @@ export function adHocTabs({
         reportHandled(error, 'desktop/src/ui/store/usePanelStore/ad-hoc-tabs:2');
         console.error('[panel-store] Could not open:', error);
         const message = `Could not open ${target}. ${errorText(error, '')}`;
-        get().addNotification({ type: 'error', message, dismissed: false });
+        get().addNotification({ type: 'error', message, dismissed: false, copyText: target });
       }
     },
   };

@@ -13,7 +13,8 @@ export function notifications({
   return {
     openNotifications: () => set({ activeTabId: NOTIFICATIONS_TAB, isOpen: true }),
 
-    addNotification: ({ type, message, dismissed }) => {
+    addNotification: (notification) => {
+      const { type, message } = notification;
       notificationSeq += 1;
       const timestamp = Date.now();
       const { notifications: held, unreadCount } = get();
@@ -28,7 +29,7 @@ export function notifications({
         set({ notifications: held.with(repeated, { ...held[repeated]!, timestamp }) });
         return;
       }
-      const added = { id: `notif-${notificationSeq}`, type, message, timestamp, dismissed };
+      const added = { ...notification, id: `notif-${notificationSeq}`, timestamp };
       set({ notifications: [added, ...held].slice(0, NOTIFICATION_LIMIT), unreadCount: unreadCount + 1 });
     },
 

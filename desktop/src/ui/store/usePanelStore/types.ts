@@ -50,6 +50,8 @@ export interface PanelNotification {
   message: string;
   timestamp: number;
   dismissed: boolean;
+  /** Part of the message that the user may want elsewhere: an address that could not be opened. */
+  copyText?: string;
 }
 
 export interface AgentFileContent {
@@ -211,7 +213,7 @@ export interface PanelActions {
   clearScheduleRuns: () => void;
   setScheduleRunsAgent: (agentSlug: string | null) => void;
 
-  addNotification: (notification: Pick<PanelNotification, 'type' | 'message' | 'dismissed'>) => void;
+  addNotification: (notification: Omit<PanelNotification, 'id' | 'timestamp'>) => void;
   dismissNotification: (id: string) => void;
   clearNotifications: () => void;
 
