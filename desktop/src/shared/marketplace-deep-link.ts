@@ -1,11 +1,9 @@
-import { isUuidText, uuidOfPlainLink } from './kavu-url';
+import { uuidOfPlainLink } from './kavu-url';
 
 export interface MarketplaceLinkTarget {
   kind: 'marketplace';
   publicationId: string;
 }
-
-export const isPublicationId = isUuidText;
 
 /** Reads `kavu://marketplace/<publication id>`. */
 export function parseMarketplaceDeepLink(rawUrl: unknown): MarketplaceLinkTarget | null {

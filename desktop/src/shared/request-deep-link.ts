@@ -1,11 +1,9 @@
-import { isUuidText, uuidOfPlainLink } from './kavu-url';
+import { uuidOfPlainLink } from './kavu-url';
 
 export interface RequestLinkTarget {
   kind: 'request';
   requestId: string;
 }
-
-export const isRequestId = isUuidText;
 
 /** Reads `kavu://requests/<approval request id>`. */
 export function parseRequestDeepLink(rawUrl: unknown): RequestLinkTarget | null {

@@ -37,14 +37,8 @@ export function agentDirIn(userRoot: string, slug: string): string {
 export const workspaceDirIn = (userRoot: string, slug: string): string => join(agentDirIn(userRoot, slug), 'workspace');
 
 export const getAgentsDir = async (): Promise<string> => agentsDirIn(await getUserRoot());
-export const agentDir = async (slug: string): Promise<string> => agentDirIn(await getUserRoot(), slug);
 export const getDefaultWorkspacePath = async (slug: string): Promise<string> =>
   workspaceDirIn(await getUserRoot(), slug);
-
-export async function ensureDir(slug?: string): Promise<void> {
-  const userRoot = await getUserRoot();
-  mkdirSync(slug === undefined ? agentsDirIn(userRoot) : agentDirIn(userRoot, slug), { recursive: true });
-}
 
 /** Creates the agent's workspace folder; where that fails the path is given all the same. */
 export function ensureWorkspaceIn(userRoot: string, slug: string): string {
@@ -56,9 +50,6 @@ export function ensureWorkspaceIn(userRoot: string, slug: string): string {
   }
   return path;
 }
-
-export const ensureLocalWorkspace = async (slug: string): Promise<string> =>
-  ensureWorkspaceIn(await getUserRoot(), slug);
 
 /** Lower-case letters, digits and "-", beginning with a letter or digit, 2 to 100 characters. */
 export const isValidSlug = (slug: string): boolean =>

@@ -11,22 +11,17 @@ export { deleteChannelConfig, logoutChannel, saveChannelConfig, toggleChannel } 
 export { loadEditorTabContent, loadFull } from './editor';
 export { listDir, listFiles, openFolder, readFile } from './files';
 export {
-  agentDir,
-  ensureDir,
-  ensureLocalWorkspace,
   getAgentsDir,
   getDefaultWorkspacePath,
   getUserRoot,
   isValidSlug,
 } from './folders';
-export { ensureAgentDocs, ensureUserDocs } from './local-documents';
 export { fetchAgentDocs, fetchAgentDocsBestEffort, writeAgentDoc } from './persona-documents';
 export { getAll, readAgent } from './read';
-export { ensureLocalAgentFilesReady, localAgentFilesAlreadyComplete } from './readiness';
+export { ensureLocalAgentFilesReady } from './readiness';
 export { mapServerAgent, validateCard, validateConfig } from './records';
 export * from './schedule-runs';
 export {
-  ensureDefaultAgentProjectBound,
   pullFromServer,
   startAgentFileSync,
   stopAgentFileSync,

@@ -2,7 +2,7 @@
 import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { seedTemplateExtras } from '../seed-template-extras';
-import { agentDirIn, ensureWorkspaceIn, getUserRoot } from './folders';
+import { agentDirIn, ensureWorkspaceIn } from './folders';
 import { openLocalWriteWindow } from './local-writes';
 import { getTemplates, resolveStarterTemplate, starterTemplateDir } from './templates';
 
@@ -15,17 +15,11 @@ export function writeMdFile(path: string, content: string): void {
   else rmSync(path, { force: true });
 }
 
-export function ensureMdFile(path: string, content: string): void {
-  if (!existsSync(path)) writeMdFile(path, content);
-}
-
 function ensureUserDocsIn(userRoot: string): void {
   mkdirSync(userRoot, { recursive: true });
   const path = join(userRoot, 'USER.md');
   if (!existsSync(path)) writeMdFile(path, getTemplates().user);
 }
-
-export const ensureUserDocs = async (): Promise<void> => ensureUserDocsIn(await getUserRoot());
 
 export function ensureAgentMemory(agentFolder: string): void {
   for (const folder of ['topics', 'daily']) mkdirSync(join(agentFolder, 'memory', folder), { recursive: true });
@@ -47,8 +41,6 @@ export function ensureAgentDocsIn(userRoot: string, slug: string): void {
   if (extras) seedTemplateExtras(extras, folder);
   ensureAgentMemory(folder);
 }
-
-export const ensureAgentDocs = async (slug: string): Promise<void> => ensureAgentDocsIn(await getUserRoot(), slug);
 
 /** Writes a new agent's files; a document that is not given comes from the generic template. */
 export function writeAgentIn(userRoot: string, slug: string, soulMd?: string, identityMd?: string): void {

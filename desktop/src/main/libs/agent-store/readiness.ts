@@ -48,6 +48,3 @@ function isComplete(userRoot: string, slug: string): boolean {
     hasStarterTemplateExtras(extras, folder)
   );
 }
-
-export const localAgentFilesAlreadyComplete = async (slug: string): Promise<boolean> =>
-  isComplete(await getUserRoot(), slug);

@@ -19,9 +19,6 @@ const asRecord = (raw: unknown): Raw => (raw && typeof raw === 'object' ? (raw a
 const trimmed = (raw: unknown): string => (typeof raw === 'string' ? raw.trim() : '');
 const textOr = (raw: unknown, fallback: string): string => (typeof raw === 'string' ? raw : fallback);
 
-export const defaultCard = (): AgentCard => validateCard({});
-export const defaultConfig = (): AgentConfig => validateConfig({});
-
 export function validateModelSelection(raw: unknown): AgentModelSelection | null {
   const selection = asRecord(raw);
   const [provider, id, source] = [trimmed(selection.provider), trimmed(selection.id), trimmed(selection.source)];

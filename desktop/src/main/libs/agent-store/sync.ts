@@ -35,8 +35,6 @@ export async function pullFromServer(): Promise<{ downloaded: number; errors: st
   return { downloaded: 0, errors: [] };
 }
 
-export async function ensureDefaultAgentProjectBound(): Promise<void> {}
-
 type Snapshot = Map<string, number>;
 
 const DEBOUNCE_MS = 300;

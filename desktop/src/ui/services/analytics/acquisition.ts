@@ -26,9 +26,6 @@ const OPTIONAL_FIELDS = {
 const matching = (value: unknown, form: RegExp): string | undefined =>
   typeof value === 'string' && form.test(value) ? value : undefined;
 
-export const sanitizeChannelCode = (value: unknown): string | undefined =>
-  matching(value, OPTIONAL_FIELDS.channel_code);
-
 export function sanitizeAcquisitionTouch(value: unknown): AcquisitionTouch | undefined {
   if (typeof value !== 'object' || value === null) return undefined;
   const record = value as Record<string, unknown>;

@@ -1,4 +1,4 @@
-export { sanitizeAcquisitionTouch, sanitizeChannelCode } from './acquisition';
+export { sanitizeAcquisitionTouch } from './acquisition';
 export { installActivityTracking } from './activity';
 export {
   analyticsClient,

@@ -102,17 +102,11 @@ export function foldMessage(draft: ToolDraft, message: SessionMessage): void {
   }
 }
 
-export const ensureToolEntry = (state: ToolState, toolId: string): ToolState =>
-  change(state, (draft) => openEntry(draft, toolId));
-
 export const applyToolResult = (state: ToolState, block: ToolResultBlock, eventId?: string): ToolState =>
   change(state, (draft) => foldResult(draft, block, eventId));
 
 export const applyToolProgress = (state: ToolState, toolCallId: string, text: string, eventId: string): ToolState =>
   change(state, (draft) => foldProgress(draft, toolCallId, text, eventId));
-
-export const applyMessageToolData = (state: ToolState, message: SessionMessage): ToolState =>
-  change(state, (draft) => foldMessage(draft, message));
 
 /**
  * The tool data of a whole transcript. Output that streamed into a tool which is still at work is in no message; it is
