@@ -2,7 +2,7 @@ import { relative, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
-const CALL = /\breportHandled\(([\w.]+)\)/g;
+const CALL = /\breportHandled\((new Error\([\w.]+\)|[\w.]+)\)/g;
 
 /**
  * Tells diagnostics where an error was handled: `reportHandled(error)` becomes

@@ -122,7 +122,7 @@ function onServerEvent(callback: Listener): Unsubscribe {
     try {
       event = JSON.parse(text as string);
     } catch (error) {
-      reportHandled(error, 'desktop/src/bridge/bridge:1');
+      reportHandled(error);
       console.error('Failed to parse server event:', error);
       return;
     }

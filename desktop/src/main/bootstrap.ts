@@ -25,13 +25,13 @@ async function start(): Promise<void> {
   try {
     initializeDesktopDiagnostics();
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/bootstrap:1');
+    reportHandled(error);
   }
   try {
     const { startMain } = await import('./main');
     startMain();
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/bootstrap:2');
+    reportHandled(error);
     const { reportDiagnostic } = await import('./libs/diagnostics');
     const details = safeErrorDetails(error);
     reportDiagnostic('main_process_error', details);

@@ -17,7 +17,7 @@ export function receiveClientEvents(): void {
       await handleClientEvent(event);
       if (event.type === 'ui.ready') await greetPage();
     } catch (error) {
-      reportHandled(error, 'desktop/src/main/client-event-receiver:1');
+      reportHandled(error);
       console.error('[ipc] client-event handling failed:', error);
     }
   });

@@ -14,7 +14,7 @@ export async function installCommandLineTools(): Promise<void> {
       inBackground(registerMessaging(messaging), '[desktop-cli] Failed to register Kavu messaging MCP:', 'warn');
     }
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/command-line-tools:1');
+    reportHandled(error);
     console.warn('[desktop-cli] Failed to install CLI shims:', error);
   }
 }

@@ -27,7 +27,7 @@ function backendOrigin(): string {
   try {
     return new URL(BACKEND_URL).origin;
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/content-security-policy:1');
+    reportHandled(error);
     return '';
   }
 }

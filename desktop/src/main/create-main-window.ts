@@ -44,7 +44,7 @@ export async function loadPage({ page }: DesktopWindow): Promise<void> {
   } catch (error) {
     // Somebody who closes the application at once interrupts the load.
     if (isQuitting()) return;
-    reportHandled(error, 'desktop/src/main/create-main-window:1');
+    reportHandled(error);
     fileLog.error('[window] Page load rejected', safeErrorDetails(error));
   }
 }

@@ -34,7 +34,7 @@ export async function startDebugServer(port = DEBUG_PORT): Promise<void> {
       if (!window) throw new Error('The main window is closed');
       answerJson(response, 200, await route(window, request, url));
     } catch (error) {
-      reportHandled(error, 'desktop/src/main/debug-server:1');
+      reportHandled(error);
       answerJson(response, 500, { error: errorText(error) });
     }
   }, port);
@@ -81,7 +81,7 @@ async function parseBody(request: IncomingMessage): Promise<Body> {
   try {
     return JSON.parse(text);
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/debug-server:2');
+    reportHandled(error);
     return {};
   }
 }

@@ -9,7 +9,7 @@ import { reportDiagnostic } from './libs/diagnostics';
  * end this process, and it would keep the next start from opening one.
  */
 export async function failStart(error: unknown): Promise<void> {
-  reportHandled(error, 'desktop/src/main/start-failure:1');
+  reportHandled(error);
   const details = safeErrorDetails(error);
   reportDiagnostic('main_process_error', details);
   fileLog.error('[startup] Kavu could not start', details);

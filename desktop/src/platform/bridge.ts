@@ -78,7 +78,7 @@ export async function receiveFromPage(text: string, sender: Sender, answer: Answ
     const value = await handler(sender, ...(args as never[]));
     answer(encodeForPage({ kind: 'answer', id, value }));
   } catch (error) {
-    reportHandled(error, 'desktop/src/platform/bridge:1');
+    reportHandled(error);
     answer(encodeForPage({ kind: 'failure', id, message: error instanceof Error ? error.message : String(error) }));
   }
 }

@@ -161,7 +161,7 @@ function profileHolder(profile: string): number | null {
     if (id && processes.commandLineOf(Number(id)).includes(profile)) return Number(id);
     rmSync(lock, { force: true });
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') reportHandled(error, 'desktop/src/platform/browser:1');
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') reportHandled(error);
   }
   return null;
 }

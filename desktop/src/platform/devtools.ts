@@ -59,7 +59,7 @@ export function connectDevtools(output: Writable, input: Readable): DevtoolsConn
       try {
         listener(message.params as never);
       } catch (error) {
-        reportHandled(error, 'desktop/src/platform/devtools:1');
+        reportHandled(error);
         console.error('[window] A browser event could not be handled:', error);
       }
     }

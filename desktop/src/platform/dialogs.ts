@@ -27,7 +27,7 @@ async function tell(kind: 'error' | 'warning', message: Message): Promise<void> 
     await show((dialog) => dialog.message(kind, message));
   } catch (error) {
     // Whoever starts the application without a desktop does so from a terminal.
-    reportHandled(error, 'desktop/src/platform/dialogs:1');
+    reportHandled(error);
     console.error([message.message, message.detail].filter(Boolean).join('\n'));
   }
 }

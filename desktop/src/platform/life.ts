@@ -59,7 +59,7 @@ function allows(holder: { allows: () => boolean }): boolean {
   try {
     return holder.allows();
   } catch (error) {
-    reportHandled(error, 'desktop/src/platform/life:1');
+    reportHandled(error);
     console.error('A quit listener failed:', error);
     return true;
   }

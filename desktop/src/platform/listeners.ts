@@ -26,7 +26,7 @@ export function listeners<Value = void>(): Listeners<Value> {
         try {
           entry.call(value);
         } catch (error) {
-          reportHandled(error, 'desktop/src/platform/listeners:1');
+          reportHandled(error);
           console.error('A listener failed:', error);
         }
       }

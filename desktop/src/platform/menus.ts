@@ -17,7 +17,7 @@ let lastId = 0;
 export const menus: Menus = {
   popup(window, items, place) {
     show(window, items, place).catch((error) => {
-      reportHandled(error, 'desktop/src/platform/menus:1');
+      reportHandled(error);
       console.error('[menu] The menu could not be shown:', error);
     });
   },
@@ -52,7 +52,7 @@ async function show(window: DesktopWindow, items: MenuItem[], place?: { x: numbe
     forget();
     if (menu.choice === null) return;
     run(menu.choice).catch((error) => {
-      reportHandled(error, 'desktop/src/platform/menus:2');
+      reportHandled(error);
       console.error('[menu] The command failed:', error);
     });
   });

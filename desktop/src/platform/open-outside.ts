@@ -11,7 +11,7 @@ export const isOutsideAddress = (url: string): boolean => URL.canParse(url) && O
 export function openOutside(url: string): void {
   if (!isOutsideAddress(url)) return;
   system.openAddress(url).catch((error) => {
-    reportHandled(error, 'desktop/src/platform/open-outside:1');
+    reportHandled(error);
     fileLog.warn('[window] A link could not be opened', errorText(error));
   });
 }

@@ -38,7 +38,7 @@ export function pageDocument(session: DevtoolsSession, contextId: number, id: st
           silent: true,
         });
       } catch (error) {
-        if (document.isOpen) reportHandled(error, 'desktop/src/platform/page-document:1');
+        if (document.isOpen) reportHandled(error);
         document.isOpen = false;
       }
     }

@@ -36,7 +36,7 @@ export function answerRequests(
   };
   session.on('Fetch.requestPaused', (paused) => {
     // A request that its page has left meanwhile can no longer be answered.
-    answer(paused).catch((error) => reportHandled(error, 'desktop/src/platform/page-requests:1'));
+    answer(paused).catch((error) => reportHandled(error));
   });
 }
 
@@ -87,7 +87,7 @@ async function answerRequest(
     const headers = { 'Content-Type': file.type, ...responseHeaders(url.href) };
     return await session.send('Fetch.fulfillRequest', fulfilled(requestId, headers, file.content));
   } catch (error) {
-    reportHandled(error, 'desktop/src/platform/page-requests:2');
+    reportHandled(error);
     // The browser finds the same fault, and has the right name for it.
     return session.send('Fetch.continueRequest', { requestId });
   }

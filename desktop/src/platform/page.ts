@@ -151,7 +151,7 @@ export function browserPage({ attached, bridgeScript, onWatch }: PageParts): Bro
       push: (channel, content) => document.send(encodeForPage({ kind: 'push', channel, payload: content })),
     };
     receiveFromPage(payload, sender, document.send).catch((error) => {
-      reportHandled(error, 'desktop/src/platform/page:2');
+      reportHandled(error);
       console.error('[window] A message of the page could not be read:', error);
     });
   }
@@ -260,7 +260,7 @@ export function browserPage({ attached, bridgeScript, onWatch }: PageParts): Bro
         });
       };
       finishedLoading.add(() => {
-        set().catch((error) => reportHandled(error, 'desktop/src/platform/page:4'));
+        set().catch((error) => reportHandled(error));
       });
     },
 
@@ -278,7 +278,7 @@ export function browserPage({ attached, bridgeScript, onWatch }: PageParts): Bro
     try {
       await (await ready).send('Page.reload');
     } catch (error) {
-      reportHandled(error, 'desktop/src/platform/page:3');
+      reportHandled(error);
     }
   }
 }

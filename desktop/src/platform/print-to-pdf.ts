@@ -22,7 +22,7 @@ export const printToPdf: PrintToPdf = async (html) => {
   } finally {
     await browser?.close();
     // A document that has been printed is not lost for it.
-    await removeProfile(profile).catch((error) => reportHandled(error, 'desktop/src/platform/print-to-pdf:1'));
+    await removeProfile(profile).catch((error) => reportHandled(error));
   }
 };
 

@@ -31,7 +31,7 @@ function read(path: string): Map<string, unknown> {
     return new Map(stored && typeof stored === 'object' && !Array.isArray(stored) ? Object.entries(stored) : []);
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT') {
-      reportHandled(error, 'desktop/src/platform/settings-file:1');
+      reportHandled(error);
     }
     return new Map();
   }

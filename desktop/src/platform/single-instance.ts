@@ -91,7 +91,7 @@ async function hold(lock: Database, addressFile: string): Promise<InstanceLock> 
     });
   } catch (error) {
     // On a full disk later starts find nobody to hand over to; this one works.
-    reportHandled(error, 'desktop/src/platform/single-instance:2');
+    reportHandled(error);
   }
 
   const closeDoor = () => {
@@ -138,7 +138,7 @@ function parseMessage(text: string, token: string): string[] | null {
     const isOwner = given.length === token.length && timingSafeEqual(given, Buffer.from(token));
     return isOwner && Array.isArray(message.argv) ? message.argv.map(String) : null;
   } catch (error) {
-    reportHandled(error, 'desktop/src/platform/single-instance:1');
+    reportHandled(error);
     return null;
   }
 }

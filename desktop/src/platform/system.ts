@@ -68,7 +68,7 @@ export const system: SystemOpener = {
       await open({ kind: 'show-in-folder', path }, showCommand(process.platform, full));
     } catch (error) {
       // Not every file manager can point at a single file.
-      reportHandled(error, 'desktop/src/platform/system:1');
+      reportHandled(error);
       await open({ kind: 'open-path', path: dirname(full) }, openCommand(process.platform, dirname(full)));
     }
   },

@@ -127,7 +127,7 @@ export function updateService({ feed, key, version, appFolder, downloadFolder, q
         await install(downloaded);
       } catch (error) {
         // The installed version stays as it was and is offered the update again.
-        reportHandled(error, 'desktop/src/platform/updates:1');
+        reportHandled(error);
         console.error('[updater] The update could not be installed:', error);
         const isDenied = ['EACCES', 'EPERM', 'EROFS'].includes((error as NodeJS.ErrnoException).code ?? '');
         const reason = isDenied ? `: you may not change ${appFolder}.` : '.';

@@ -47,7 +47,7 @@ export const isOfInstalled = (entry: string, { command }: LinkHandler): boolean 
 
 function settle(program: ReturnType<typeof runCommand>): void {
   void program.then(({ code, errorText }) => {
-    if (code !== 0) reportHandled(new Error(errorText), 'desktop/src/platform/url-scheme:1');
+    if (code !== 0) reportHandled(new Error(errorText));
   });
 }
 

@@ -112,7 +112,7 @@ async function sendOutside(session: DevtoolsSession, closeTarget: () => Promise<
   try {
     await session.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] });
   } catch (error) {
-    reportHandled(error, 'desktop/src/platform/window-browser:1');
+    reportHandled(error);
   }
   // An empty window, or one of the browser's own pages, asks for nothing.
   setTimeout(close, 1000).unref();

@@ -65,7 +65,7 @@ export function createWindow(options: WindowOptions): DesktopWindow {
       const { windowId } = await browser.connection.send('Browser.getWindowForTarget', { targetId });
       await browser.connection.send('Browser.setWindowBounds', { windowId, bounds: wanted });
     } catch (error) {
-      if (isOpen) reportHandled(error, 'desktop/src/platform/window:1');
+      if (isOpen) reportHandled(error);
     }
   }
 
@@ -81,7 +81,7 @@ export function createWindow(options: WindowOptions): DesktopWindow {
       const state = await browser.connection.send('Browser.getWindowForTarget', { targetId });
       isMinimized = state.bounds.windowState === 'minimized';
     } catch (error) {
-      if (isOpen) reportHandled(error, 'desktop/src/platform/window:2');
+      if (isOpen) reportHandled(error);
     }
   }
 
@@ -90,7 +90,7 @@ export function createWindow(options: WindowOptions): DesktopWindow {
       const { session } = await opening;
       await session.send('Page.bringToFront');
     } catch (error) {
-      if (isOpen) reportHandled(error, 'desktop/src/platform/window:3');
+      if (isOpen) reportHandled(error);
     }
   }
 
@@ -155,7 +155,7 @@ export function createWindow(options: WindowOptions): DesktopWindow {
   openWindows.set(window, { page, menuClosed });
 
   follow().catch(async (error) => {
-    reportHandled(error, 'desktop/src/platform/window:4');
+    reportHandled(error);
     const message = errorText(error);
     console.error('[window] The window could not be opened:', message);
     if (isOpen) await dialogs.showError({ title: 'Kavu', message: 'Kavu could not open its window.', detail: message });

@@ -7,7 +7,7 @@ export function parseKavuUrl(value: unknown): URL | null {
     const url = new URL(value);
     return url.protocol === 'kavu:' ? url : null;
   } catch (error) {
-    reportHandled(error, 'desktop/src/shared/kavu-url:1');
+    reportHandled(error);
     return null;
   }
 }
@@ -17,7 +17,7 @@ export function decodeLinkPart(part: string): string | null {
   try {
     return decodeURIComponent(part);
   } catch (error) {
-    reportHandled(error, 'desktop/src/shared/kavu-url:2');
+    reportHandled(error);
     return null;
   }
 }

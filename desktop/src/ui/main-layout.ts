@@ -17,7 +17,7 @@ async function loadMainLayout(): Promise<Layout> {
 
 /** Has it there before it is wanted. */
 export function preloadMainLayout(): void {
-  loadMainLayout().catch((error: unknown) => reportHandled(error, 'desktop/src/ui/main-layout:1'));
+  loadMainLayout().catch((error: unknown) => reportHandled(error));
 }
 
 // Who has used it before needs it now; nobody else's first screen waits for it.

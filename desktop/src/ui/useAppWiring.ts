@@ -69,7 +69,7 @@ export function useSignInCallbacks(): { welcome: boolean; endWelcome: () => void
       await bridge.clearPendingAuthCallback(pending.id);
       if (isMounted) handle(pending);
     };
-    takePending().catch((error: unknown) => reportHandled(error, 'desktop/src/ui/useAppWiring:1'));
+    takePending().catch((error: unknown) => reportHandled(error));
     const undo = [
       bridge?.onAuthCallback?.(handle),
       bridge?.onAuthExpired?.(() => {
@@ -188,6 +188,6 @@ export function useUpdateCheck(): void {
     isDone.current = true;
     desktopBridge()
       ?.updater?.check?.()
-      .catch((error: unknown) => reportHandled(error, 'desktop/src/ui/useAppWiring:2'));
+      .catch((error: unknown) => reportHandled(error));
   }, [isSignedOut]);
 }

@@ -49,7 +49,7 @@ function parseList(json: string): A2AListSnapshot['conversations'] {
     const list: unknown = JSON.parse(json);
     return Array.isArray(list) ? list : [];
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/a2a-cache-store:1');
+    reportHandled(error);
     return [];
   }
 }

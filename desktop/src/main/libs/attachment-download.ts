@@ -85,7 +85,7 @@ async function save(response: Response, wanted: string): Promise<string> {
     renameSync(temporary, path);
     return path;
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/attachment-download:1');
+    reportHandled(error);
     await rm(temporary, { force: true }).catch(() => undefined);
     throw error;
   }
@@ -100,7 +100,7 @@ export function filenameFromContentDisposition(header: string | null | undefined
   try {
     return lastComponent(decodeURIComponent(name));
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/attachment-download:2');
+    reportHandled(error);
     return lastComponent(name);
   }
 }

@@ -68,7 +68,7 @@ async function readEntry(folder: string, key: string): Promise<Preview | null> {
     return { bytes, mimeType: mimeType || 'application/octet-stream' };
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT') {
-      reportHandled(error, 'desktop/src/main/libs/attachment-preview-cache:1');
+      reportHandled(error);
     }
     return null;
   }
@@ -83,7 +83,7 @@ async function writeEntry(folder: string, key: string, preview: Preview, caps: C
     await writeFileAtomically(detailsFile, JSON.stringify({ mimeType: preview.mimeType }));
     prune(folder, key, caps);
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/attachment-preview-cache:2');
+    reportHandled(error);
   }
 }
 
@@ -98,7 +98,7 @@ function prune(folder: string, writtenKey: string, caps: Caps): void {
     try {
       for (const file of filesOf(folder, key)) rmSync(file, { force: true });
     } catch (error) {
-      reportHandled(error, 'desktop/src/main/libs/attachment-preview-cache:3');
+      reportHandled(error);
     }
   }
 }

@@ -21,7 +21,7 @@ async function attempt(work: () => Promise<void>): Promise<void> {
   try {
     await work();
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/auto-updater:1');
+    reportHandled(error);
     publish({ state: 'error', message: messageOf(error) });
   }
 }

@@ -23,7 +23,7 @@ export async function startChildProgram(
     windowsHide: true,
   });
   // Each write tells its caller of a failure; without a listener a child that has gone would end us as well.
-  child.stdin?.on('error', (error) => reportHandled(error, 'desktop/src/main/libs/child-program:1'));
+  child.stdin?.on('error', (error) => reportHandled(error));
   try {
     await once(child, 'spawn');
   } catch (error) {

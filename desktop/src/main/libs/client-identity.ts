@@ -32,7 +32,7 @@ function readIdentity(path: string): ClientIdentity | null {
     if (!stored || typeof stored.id !== 'string' || !stored.id) return null;
     return { id: stored.id, label: typeof stored.label === 'string' && stored.label ? stored.label : hostname() };
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/client-identity:1');
+    reportHandled(error);
     return null;
   }
 }
@@ -43,7 +43,7 @@ function createIdentity(path: string): ClientIdentity {
   try {
     writeFileAtomicallySync(path, JSON.stringify(created, null, 2));
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/client-identity:2');
+    reportHandled(error);
     console.error('[client-identity] Failed to persist client ID:', error);
   }
   return created;

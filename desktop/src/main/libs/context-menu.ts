@@ -47,7 +47,7 @@ export function buildA2AMessageContextMenuTemplate(
 
 function copy(text: string): void {
   clipboard.writeText(text).catch((error: unknown) => {
-    reportHandled(error, 'desktop/src/main/libs/context-menu:1');
+    reportHandled(error);
     console.error('[context-menu] Failed to copy:', error);
   });
 }

@@ -17,7 +17,7 @@ const handlers: DesktopControlHandlers = {
     try {
       await handleSpawnWorkspaceEvent(event);
     } catch (error) {
-      reportHandled(error, 'desktop/src/main/libs/desktop-control:1');
+      reportHandled(error);
       console.error('[desktop-control] Failed to spawn workspace:', event.workspace_id, error);
     }
   },

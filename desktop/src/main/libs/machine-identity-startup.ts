@@ -46,6 +46,6 @@ async function showFatalDialog(code: string): Promise<void> {
       button: 'Quit Kavu',
     });
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/machine-identity-startup:2');
+    reportHandled(error);
   }
 }

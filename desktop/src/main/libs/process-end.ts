@@ -38,7 +38,7 @@ export async function terminatePid(
     try {
       return process.kill(pid, name);
     } catch (error) {
-      reportHandled(error, 'desktop/src/main/libs/process-end:1');
+      reportHandled(error);
       // It may have ended by itself a moment ago.
       if (isPidAlive(pid)) console.error(`${tag} Failed to ${name} ${label} (${pid}):`, error);
       return false;

@@ -44,7 +44,7 @@ export function openProcessFile<Item extends ProcessRecord>(options: ProcessFile
     try {
       writeFileAtomicallySync(path(), JSON.stringify(items, null, 2));
     } catch (error) {
-      reportHandled(error, 'desktop/src/main/libs/process-file:1');
+      reportHandled(error);
       console.error(`${tag} Failed to write PID file:`, error);
     }
   }
@@ -60,7 +60,7 @@ export function openProcessFile<Item extends ProcessRecord>(options: ProcessFile
         return fields && Number.isInteger(fields.pid) && typeof fields[key] === 'string' && isComplete(fields);
       });
     } catch (error) {
-      reportHandled(error, 'desktop/src/main/libs/process-file:2');
+      reportHandled(error);
       console.error(`${tag} Failed to read PID file:`, error);
       write([]);
       return [];

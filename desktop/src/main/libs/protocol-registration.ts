@@ -10,7 +10,7 @@ export function registerKavuProtocol(platform: string = process.platform): void 
     if (!app.registerUrlScheme('kavu', CORVESSA_BACKEND_URL ? { CORVESSA_BACKEND_URL } : {}))
       console.warn('[deep-link] The system has no place to register application links');
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/protocol-registration:1');
+    reportHandled(error);
     console.warn('[deep-link] Application links could not be registered');
   }
 }

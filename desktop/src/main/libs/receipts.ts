@@ -40,7 +40,7 @@ export async function shareReceiptPdf(request: ReceiptDocumentRequest, platform:
     await writeFile(path, await renderReceiptPdf(request.html), { flag: 'wx' });
     await system.shareFile(window, path);
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/receipts:1');
+    reportHandled(error);
     await rm(folder, { recursive: true, force: true }).catch(() => undefined);
     throw error;
   }

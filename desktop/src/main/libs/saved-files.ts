@@ -17,7 +17,7 @@ export async function writeUserFile(target: string, bytes: string | Uint8Array):
   try {
     await writeFileAtomically(target, bytes, `.kavu-download-${process.pid}-${Date.now()}`);
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/saved-files:1');
+    reportHandled(error);
     throw error;
   }
 }

@@ -46,7 +46,7 @@ export function hasStarterTemplateExtras(templateDir: string, destDir: string): 
   try {
     return extrasOf(templateDir).every((name) => exists(join(destDir, name)));
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/seed-template-extras:1');
+    reportHandled(error);
     return false;
   }
 }
@@ -59,7 +59,7 @@ export function seedTemplateExtras(templateDir: string, destDir: string): void {
       if (!exists(join(destDir, name))) copyWhole(join(templateDir, name), destDir, name);
     }
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/seed-template-extras:2');
+    reportHandled(error);
   }
 }
 
@@ -71,7 +71,7 @@ function copyWhole(source: string, destDir: string, name: string): void {
     cpSync(source, temporary, { recursive: true });
     renameSync(temporary, join(destDir, name));
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/seed-template-extras:3');
+    reportHandled(error);
     rmSync(temporary, { recursive: true, force: true });
   }
 }
@@ -97,7 +97,7 @@ export function retireUnmodifiedSkills(templateDir: string, destDir: string): vo
     writeFileSync(`${record}.tmp`, `${JSON.stringify(results, null, 2)}\n`);
     renameSync(`${record}.tmp`, record);
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/seed-template-extras:4');
+    reportHandled(error);
     console.warn('[agents] Skill cleanup deferred:', error);
   }
 }

@@ -56,7 +56,7 @@ function refreshSystemInfo(): SystemInfo {
   try {
     storeMachineRecord(info);
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/system-info:1');
+    reportHandled(error);
     if (isMachineIdentityError(error)) throw error;
     console.warn('Failed to update Kavu device metadata:', error);
   }
@@ -105,7 +105,7 @@ function readSysctl(name: string): string {
       stdio: ['ignore', 'pipe', 'ignore'],
     }).trim();
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/system-info:2');
+    reportHandled(error);
     return '';
   }
 }

@@ -27,7 +27,7 @@ function openUndamaged<Store>(path: string, create: (path: string) => Store): St
     return create(path);
   } catch (error) {
     if (!/^SQLITE_(NOTADB|CORRUPT)/.test((error as { code?: string }).code ?? '')) throw error;
-    reportHandled(error, 'desktop/src/main/libs/user-database:1');
+    reportHandled(error);
     console.warn(`[storage] ${basename(path)} is damaged; a new one is filled from the service`);
     for (const rest of ['-wal', '-shm']) rmSync(path + rest, { force: true });
     renameSync(path, `${path}.damaged`);

@@ -61,7 +61,7 @@ export async function deleteAgent(slug: string): Promise<{ deletedThreadIds: str
     await removeSessions(deleted.deletedThreadIds);
   } catch (error) {
     // The agent is gone all the same, and the next sync removes what is left.
-    reportHandled(error, 'desktop/src/main/request-channels/agents:1');
+    reportHandled(error);
     console.error('[agents] Failed to remove the sessions of a deleted agent:', error);
   }
   return deleted;

@@ -51,7 +51,7 @@ function exists(path: string): boolean {
   try {
     return existsSync(path);
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/request-channels/local-files:1');
+    reportHandled(error);
     return false;
   }
 }

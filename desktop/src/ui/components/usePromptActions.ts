@@ -54,7 +54,7 @@ export async function sendPrompt(
     if (sent) useAppStore.getState().changeDraft(activeSessionId, withoutSent);
     return sent;
   } catch (error) {
-    reportHandled(error, 'desktop/src/ui/components/usePromptActions:1');
+    reportHandled(error);
     useAppStore.getState().setGlobalError(errorText(error, 'Authentication required. Please sign in.'));
     return false;
   } finally {

@@ -11,7 +11,7 @@ export function formatMoney(price: TaskBudget | null, locale?: string): string |
       const style = { style: 'currency', currency, currencyDisplay: 'narrowSymbol' } as const;
       return new Intl.NumberFormat(locale, style).format(value);
     } catch (error) {
-      reportHandled(error, 'desktop/src/ui/lib/format-money:1');
+      reportHandled(error);
     }
   }
   return `${currency} ${amount}`;

@@ -122,7 +122,7 @@ async function readApiError(response: Response): Promise<ApiError> {
     const detail = (body as { detail?: unknown } | null | undefined)?.detail ?? body;
     return new ApiError(apiErrorText(text, status, response.headers.get('content-type') ?? ''), status, detail);
   } catch (error) {
-    reportHandled(error, 'desktop/src/ui/services/api-client:1');
+    reportHandled(error);
     return new ApiError(statusFallbackMessage(status), status);
   }
 }
@@ -173,7 +173,7 @@ function parseReported(text: string): unknown {
   try {
     return JSON.parse(text);
   } catch (error) {
-    reportHandled(error, 'desktop/src/ui/services/api-client:2');
+    reportHandled(error);
     return undefined;
   }
 }

@@ -10,7 +10,7 @@ export function decodeJwtPayload(token: string): Record<string, unknown> | null 
     const claims: unknown = JSON.parse(new TextDecoder().decode(bytes));
     return typeof claims === 'object' ? (claims as Record<string, unknown> | null) : null;
   } catch (error) {
-    reportHandled(error, 'desktop/src/ui/services/token:1');
+    reportHandled(error);
     return null;
   }
 }

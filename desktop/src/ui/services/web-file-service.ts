@@ -83,7 +83,7 @@ function checkedAddress(target: string): string {
     if (address.protocol !== 'http:' && address.protocol !== 'https:') throw new Error('Unsafe URL scheme');
     return address.href;
   } catch (error) {
-    reportHandled(error, 'desktop/src/ui/services/web-file-service:1');
+    reportHandled(error);
     throw new Error('Invalid URL');
   }
 }

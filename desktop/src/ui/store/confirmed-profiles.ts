@@ -12,7 +12,7 @@ export function hasConfirmedUser(): boolean {
   try {
     return Object.keys(localStorage).some((key) => key.startsWith(PREFIX) && localStorage.getItem(key) === 'true');
   } catch (error) {
-    reportHandled(error, 'desktop/src/ui/store/confirmed-profiles:3');
+    reportHandled(error);
     return false;
   }
 }
@@ -21,7 +21,7 @@ export function isKnownAsConfirmed(userId: string): boolean {
   try {
     return localStorage.getItem(keyOf(userId)) === 'true';
   } catch (error) {
-    reportHandled(error, 'desktop/src/ui/store/confirmed-profiles:1');
+    reportHandled(error);
     return false;
   }
 }
@@ -30,6 +30,6 @@ export function rememberConfirmed(userId: string, isConfirmed: boolean): void {
   try {
     localStorage.setItem(keyOf(userId), String(isConfirmed));
   } catch (error) {
-    reportHandled(error, 'desktop/src/ui/store/confirmed-profiles:2');
+    reportHandled(error);
   }
 }

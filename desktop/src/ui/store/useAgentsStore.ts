@@ -45,7 +45,7 @@ export const useAgentsStore = create<AgentsState>()((set, get) => {
       const agents = (await agentsBridge().getAll()).map(withVersionedAvatar);
       if (isCurrent()) set({ agents, loading: false, agentsLoaded: true });
     } catch (error) {
-      reportHandled(error, 'desktop/src/ui/store/useAgentsStore:1');
+      reportHandled(error);
       if (isCurrent()) set({ loading: false, error: errorText(error, 'Failed to load agents') });
     }
   }
@@ -58,7 +58,7 @@ export const useAgentsStore = create<AgentsState>()((set, get) => {
       const result = await change();
       if (isSame()) set({ ...result, saving: false });
     } catch (error) {
-      reportHandled(error, 'desktop/src/ui/store/useAgentsStore:2');
+      reportHandled(error);
       if (isSame()) set({ saving: false, error: errorText(error, failure) });
     }
   }

@@ -89,7 +89,7 @@ export const useApprovalsStore = create<ApprovalsData & ApprovalsActions>()((set
         if (JSON.stringify(requests) !== JSON.stringify(get().requests)) show(requests);
         set({ loading: false, loadFailed: false });
       } catch (error) {
-        reportHandled(error, 'desktop/src/ui/store/useApprovalsStore:1');
+        reportHandled(error);
         console.error('Failed to load local agent approvals:', error);
         if (isNewest()) set({ loading: false, loadFailed: true });
       }
@@ -133,7 +133,7 @@ export const useApprovalsStore = create<ApprovalsData & ApprovalsActions>()((set
         change(without(get().requests, request.id));
         set(({ selectedId }) => ({ decidingId: null, selectedId: selectedId === request.id ? null : selectedId }));
       } catch (error) {
-        reportHandled(error, 'desktop/src/ui/store/useApprovalsStore:2');
+        reportHandled(error);
         console.error('Failed to resolve local agent approval:', error);
         if (!isCurrent()) return;
         set({ decidingId: null, error: errorText(error, 'Could not update this connection request.') });

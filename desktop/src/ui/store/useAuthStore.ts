@@ -84,7 +84,7 @@ export const useAuthStore = create<AuthState>()((set, get) => ({
       if (token) signIn(token);
       else set(SIGNED_OUT);
     } catch (error) {
-      reportHandled(error, 'desktop/src/ui/store/useAuthStore:1');
+      reportHandled(error);
       if (mine !== generation) return;
       console.error('[auth-store] Initialize failed:', error);
       set({
@@ -110,7 +110,7 @@ export const useAuthStore = create<AuthState>()((set, get) => ({
       resetUserData();
       set(SIGNED_OUT);
     } catch (error) {
-      reportHandled(error, 'desktop/src/ui/store/useAuthStore:2');
+      reportHandled(error);
       set({ logoutError: errorText(error, 'Could not finish signing out. Please retry.') });
     } finally {
       set({ isSigningOut: false });
@@ -215,6 +215,6 @@ export async function refreshAnalyticsSession(): Promise<void> {
     const session = token ? parseAnalyticsSession(token) : null;
     if (session?.identity === user.id) void analyticsConsent.setSession(session);
   } catch (error) {
-    reportHandled(error, 'desktop/src/ui/store/useAuthStore:3');
+    reportHandled(error);
   }
 }

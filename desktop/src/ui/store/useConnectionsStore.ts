@@ -63,7 +63,7 @@ export const useConnectionsStore = create<ConnectionsState>()((set, get) => {
       const reply = await apiJson<Reply>(`${BASE}${path}`);
       if (isCurrent()) set(apply(reply));
     } catch (error) {
-      reportHandled(error, 'desktop/src/ui/store/useConnectionsStore:1');
+      reportHandled(error);
       console.error(`[connections] ${logText}:`, error);
       if (isCurrent() && kind === 'connections') set({ loading: false });
     }

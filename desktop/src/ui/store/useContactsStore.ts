@@ -30,7 +30,7 @@ export const useContactsStore = create<ContactsState>()((set) => {
         const contacts = await bridge.contacts.list();
         if (isCurrent()) set({ contacts, loading: false });
       } catch (error) {
-        reportHandled(error, 'desktop/src/ui/store/useContactsStore:1');
+        reportHandled(error);
         console.error('[contacts] Failed to load:', error);
         if (isCurrent()) set({ loading: false });
       }

@@ -84,7 +84,7 @@ export const useProfileStore = create<ProfileState>()((set, get) => {
       }
       return null;
     } catch (error) {
-      reportHandled(error, 'desktop/src/ui/store/useProfileStore:1');
+      reportHandled(error);
       if (isSame()) set({ [flag]: false, error: errorText(error, fallback) });
       return error ?? new Error(fallback);
     }
@@ -117,7 +117,7 @@ export const useProfileStore = create<ProfileState>()((set, get) => {
           set({ profile, loading: false });
         }
       } catch (error) {
-        reportHandled(error, 'desktop/src/ui/store/useProfileStore:2');
+        reportHandled(error);
         if (isCurrent()) set({ loading: false, ...withLoadError(errorText(error, 'Failed to load profile')) });
       }
     },

@@ -95,7 +95,7 @@ export const useSessionConfigStore = create<SessionConfigState>()((set, get) => 
           lastLoadedAt: Date.now(),
         });
       } catch (error) {
-        reportHandled(error, 'desktop/src/ui/store/useSessionConfigStore:1');
+        reportHandled(error);
         if (!isCurrent()) return;
         const text = errorText(error, `Failed to load ${tab}`);
         patchEntry(key, tab, { loading: false, loaded: false, stale: true, error: text });

@@ -127,7 +127,7 @@ export const useWorkspaceStore = create<WorkspaceState>()((set, get) => {
           loadingById: { ...loadingById, ...forKeys(false) },
         }));
       } catch (error) {
-        reportHandled(error, 'desktop/src/ui/store/useWorkspaceStore:1');
+        reportHandled(error);
         if (!isCurrent()) return;
         set(({ detailsById, loadingById, errorById }) => ({
           detailsById: isRoot
@@ -160,7 +160,7 @@ export const useWorkspaceStore = create<WorkspaceState>()((set, get) => {
         if (!isSame()) return;
         setFile(workspaceId, path, { content: (content as string) ?? null, loading: false, error: null });
       } catch (error) {
-        reportHandled(error, 'desktop/src/ui/store/useWorkspaceStore:2');
+        reportHandled(error);
         if (!isSame()) return;
         setFile(workspaceId, path, { content: null, loading: false, error: errorText(error, 'Failed to read file') });
       }
@@ -176,7 +176,7 @@ export const useWorkspaceStore = create<WorkspaceState>()((set, get) => {
         const reply = await desktopBridge()!.workspace.getContentTab(workspaceId, tab);
         if (isSame()) setTab(workspaceId, tab, { data: reply, loaded: true, loading: false, error: null });
       } catch (error) {
-        reportHandled(error, 'desktop/src/ui/store/useWorkspaceStore:3');
+        reportHandled(error);
         const text = errorText(error, 'Failed to load workspace content');
         if (isSame()) setTab(workspaceId, tab, { data, loaded: false, loading: false, error: text });
       }

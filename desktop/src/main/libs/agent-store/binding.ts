@@ -21,7 +21,7 @@ export async function ensureDedicatedThread(slug: string): Promise<string | null
     });
     await assertOk(reply, `Update failed: ${reply.status}`);
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/agent-store/binding:1');
+    reportHandled(error);
     console.error('[agents] Failed to PATCH thread_id to server:', error);
   }
   return threadId;
@@ -36,7 +36,7 @@ export async function createDedicatedThread(slug: string): Promise<string | null
     const threadId = reply.ok ? (await bodyRecord(reply))?.thread_id : null;
     return typeof threadId === 'string' && threadId.trim() ? threadId.trim() : null;
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/agent-store/binding:2');
+    reportHandled(error);
     console.error('[agents] Failed to create dedicated thread:', error);
     return null;
   }

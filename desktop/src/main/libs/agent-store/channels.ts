@@ -28,7 +28,7 @@ export async function fetchChannels(slug: string): Promise<ChannelConfig[]> {
     const channels = reply.ok ? (await bodyRecord(reply))?.channels : [];
     return Array.isArray(channels) ? channels.filter(isPlainObject).map(toChannelConfig) : [];
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/agent-store/channels:1');
+    reportHandled(error);
     console.error(`[agents] Failed to fetch channels for ${slug}:`, error);
     return [];
   }

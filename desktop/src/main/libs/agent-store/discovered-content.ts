@@ -44,7 +44,7 @@ export async function resolveAgentScopeWorkspaceIds(slug: string, agent: unknown
     try {
       return await workspaceId;
     } catch (error) {
-      reportHandled(error, 'desktop/src/main/libs/agent-store/discovered-content:1');
+      reportHandled(error);
       console.warn(failure, error);
       return '';
     }

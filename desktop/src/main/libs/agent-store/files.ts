@@ -48,7 +48,7 @@ export async function openFolder(): Promise<void> {
     mkdirSync(folder, { recursive: true });
     await system.openPath(folder);
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/agent-store/files:1');
+    reportHandled(error);
     console.error('[agents] Failed to open agents folder:', error);
   }
 }

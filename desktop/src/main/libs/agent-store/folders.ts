@@ -16,7 +16,7 @@ export async function getUserRoot(): Promise<string> {
   try {
     safeUserId = await getSafeUserId();
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/agent-store/folders:1');
+    reportHandled(error);
   }
   if (!safeUserId) throw new Error(MISSING_USER);
   return join(resolveUsersBase(), safeUserId);
@@ -46,7 +46,7 @@ export function ensureWorkspaceIn(userRoot: string, slug: string): string {
   try {
     mkdirSync(path, { recursive: true });
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/agent-store/folders:2');
+    reportHandled(error);
   }
   return path;
 }

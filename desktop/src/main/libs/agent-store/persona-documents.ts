@@ -28,7 +28,7 @@ export async function fetchAgentDocsBestEffort(slug: string): Promise<AgentDocsS
   try {
     return { ...(await fetchAgentDocs(slug)), docsAvailable: true };
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/agent-store/persona-documents:1');
+    reportHandled(error);
     const docsError = errorText(error, 'Agent persona files are currently unavailable.');
     return { ...EMPTY_AGENT_DOCS_STATE, docsError };
   }
@@ -45,7 +45,7 @@ export async function writeAgentDoc(slug: string, docName: PersonaDocName, conte
     if (reply.status === 409) detail = '';
     else detail = (await bodyText(reply)) || 'unknown error';
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/agent-store/persona-documents:2');
+    reportHandled(error);
     detail = errorText(error, 'unknown error');
   }
   throw new Error(detail ? `Failed to save ${docName}: ${detail}` : `Cannot save ${docName} — ${OFFLINE}`);

@@ -25,7 +25,7 @@ export async function getAll(): Promise<AgentRecord[]> {
       const mapped = mapServerAgent(serverAgent, ensureWorkspaceIn(userRoot, slug));
       return [{ slug, ...mapped, ...EMPTY_AGENT_DOCS_STATE }];
     } catch (error) {
-      reportHandled(error, 'desktop/src/main/libs/agent-store/read:1');
+      reportHandled(error);
       return [];
     }
   });
@@ -39,7 +39,7 @@ export async function readAgent(slug: string, knownRoot?: string): Promise<Agent
     const reply = await backendFetch(agentPath(slug));
     return reply.ok ? await buildLocalAgentFromServer(userRoot, slug, await reply.json()) : null;
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/agent-store/read:2');
+    reportHandled(error);
     console.error(`[agents] Failed to read agent ${slug} from API:`, error);
     return null;
   }

@@ -61,7 +61,7 @@ export async function bodyRecord(reply: Response): Promise<Record<string, unknow
     const body: unknown = await reply.json();
     return body && typeof body === 'object' && !Array.isArray(body) ? (body as Record<string, unknown>) : null;
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/agent-store/request:1');
+    reportHandled(error);
     return null;
   }
 }

@@ -18,7 +18,7 @@ export async function fetchSchedules(slug: string): Promise<{ schedules: AgentSc
     const tasks = isPlainObject(body) && Array.isArray(body.tasks) ? body.tasks : [];
     return { schedules: tasks.filter(isPlainObject).map(toSchedule) };
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/agent-store/schedules:1');
+    reportHandled(error);
     console.error(`[agents] Failed to fetch schedules for ${slug}:`, error);
     return { schedules: [], schedulesError: errorText(error, FAILURE) };
   }

@@ -22,7 +22,7 @@ export async function syncToServer(): Promise<{ created: number; updated: number
     try {
       result[(await syncAgentToServer(slug)).created ? 'created' : 'updated'] += 1;
     } catch (error) {
-      reportHandled(error, 'desktop/src/main/libs/agent-store/sync:1');
+      reportHandled(error);
       result.errors.push(`${slug}: ${errorText(error)}`);
     }
   }
@@ -63,7 +63,7 @@ export async function startAgentFileSync(intervalMs = 5000): Promise<void> {
   };
   if (process.platform === 'linux') return poll();
   const pollInstead = (error: unknown) => {
-    reportHandled(error, 'desktop/src/main/libs/agent-store/sync:2');
+    reportHandled(error);
     poll();
   };
   try {
@@ -126,7 +126,7 @@ export async function maybeSyncAgentFiles(): Promise<void> {
     const changed = [...snapshot].filter(([key, time]) => last.get(key) !== time).map(([key]) => key.split('/')[0]!);
     for (const slug of new Set(changed)) if (!isWritingLocally(slug)) await syncAgentToServer(slug);
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/agent-store/sync:3');
+    reportHandled(error);
     console.error('[agents] Auto-sync failed:', error);
   } finally {
     syncInFlight = false;

@@ -54,7 +54,7 @@ export async function createAgent(
   try {
     writeAgentIn(userRoot, slug, given(soulMd), given(identityMd));
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/agent-store/write:1');
+    reportHandled(error);
     await undoCreation(slug, errorText(error), removeNewFolder);
   }
   const agent = created ? await buildLocalAgentFromServer(userRoot, slug, created) : await readAgent(slug, userRoot);
@@ -66,7 +66,7 @@ async function undoCreation(slug: string, reason: string, removeNewFolder: () =>
   try {
     await deleteAgentFromServer(slug);
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/agent-store/write:2');
+    reportHandled(error);
     throw new Error(
       `Agent metadata was created, but local markdown files could not be written (${reason}). Automatic rollback also failed (${errorText(error)}). Reload agents and clean up the partially created agent before retrying.`,
     );
@@ -81,7 +81,7 @@ function removeLocalAgentDirBestEffort(folder: string): void {
   try {
     rmSync(folder, { recursive: true, force: true });
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/agent-store/write:3');
+    reportHandled(error);
     console.warn('[agents] Failed to remove local agent directory during rollback:', error);
   }
 }
@@ -129,7 +129,7 @@ export async function updateAgent(
       saved.push(document);
     }
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/agent-store/write:4');
+    reportHandled(error);
     const failures = await undoUpdate();
     const reason = errorText(error);
     throw new Error(
@@ -150,7 +150,7 @@ export async function updateAgent(
       try {
         await work();
       } catch (error) {
-        reportHandled(error, 'desktop/src/main/libs/agent-store/write:5');
+        reportHandled(error);
         failures.push(`${what}: ${errorText(error)}`);
       }
     };

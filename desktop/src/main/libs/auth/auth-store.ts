@@ -27,7 +27,7 @@ export function authStoreName(backendUrl: string): string {
   try {
     address = new URL(backendUrl).origin.toLowerCase();
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/auth/auth-store:1');
+    reportHandled(error);
   }
   return `auth-${createHash('sha256').update(address).digest('hex').slice(0, 12)}`;
 }
@@ -41,7 +41,7 @@ async function canEncrypt(): Promise<boolean> {
   try {
     return await secureStorage.isAvailable();
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/auth/auth-store:2');
+    reportHandled(error);
     return false;
   }
 }
@@ -84,7 +84,7 @@ export function deleteAuthState(): Promise<void> {
 
 function queueWrite(write: () => Promise<void>): Promise<void> {
   const result = writes.then(write);
-  writes = result.catch((error) => reportHandled(error, 'desktop/src/main/libs/auth/auth-store:3'));
+  writes = result.catch((error) => reportHandled(error));
   return result;
 }
 
@@ -108,7 +108,7 @@ async function fetchIssuer(): Promise<unknown> {
     const response = await fetch(`${BACKEND_URL}/auth/issuer`, { signal: AbortSignal.timeout(ISSUER_TIMEOUT_MS) });
     return response.ok ? ((await response.json()) as { issuer?: unknown } | null)?.issuer : undefined;
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/auth/auth-store:4');
+    reportHandled(error);
     return undefined;
   }
 }
@@ -118,7 +118,7 @@ async function decryptAuthState(encrypted: string): Promise<AuthState> {
     const state: unknown = JSON.parse(await secureStorage.decrypt(Buffer.from(encrypted, 'base64')));
     return state && typeof state === 'object' && !Array.isArray(state) ? (state as AuthState) : {};
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/auth/auth-store:5');
+    reportHandled(error);
     // Only the kind of the error: the message of a parse failure quotes the decrypted text.
     console.error(
       '[auth] Failed to decrypt persisted auth state:',

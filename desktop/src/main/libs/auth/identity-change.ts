@@ -52,7 +52,7 @@ export function cleanPreviousIdentity(userId: string, reason: IdentityCleanupRea
       identityChangesPending -= 1;
     }
   });
-  identityCleanup = step.catch((error) => reportHandled(error, 'desktop/src/main/libs/auth/identity-change:1'));
+  identityCleanup = step.catch((error) => reportHandled(error));
   return step;
 }
 

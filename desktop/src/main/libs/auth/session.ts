@@ -73,7 +73,7 @@ function announce(event: AuthStateChangeEvent): void {
     try {
       listener(event);
     } catch (error) {
-      reportHandled(error, 'desktop/src/main/libs/auth/session:1');
+      reportHandled(error);
       console.error('[auth] Auth state listener failed:', error);
     }
   }
@@ -200,7 +200,7 @@ async function refreshSession(): Promise<string | null> {
     const stored = await storeSession(tokens.accessToken, tokens.refreshToken, 'refresh');
     return stored && !overtaken() ? tokens.accessToken : null;
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/auth/session:2');
+    reportHandled(error);
     if (overtaken()) return null;
     console.error('[auth] Token refresh failed:', error);
     if (error instanceof RefreshRejectedError) {
@@ -208,7 +208,7 @@ async function refreshSession(): Promise<string | null> {
       return null;
     }
     setRefreshTimer(MIN_REFRESH_DELAY_MS, () => {
-      getToken().catch((failure) => reportHandled(failure, 'desktop/src/main/libs/auth/session:3'));
+      getToken().catch((failure) => reportHandled(failure));
     });
     throw new Error(OFFLINE, { cause: error });
   }
@@ -237,7 +237,7 @@ async function readTokens(response: Response): Promise<{ accessToken: string; re
     if (typeof access_token !== 'string' || typeof refresh_token !== 'string') return null;
     return access_token && refresh_token ? { accessToken: access_token, refreshToken: refresh_token } : null;
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/auth/session:4');
+    reportHandled(error);
     return null;
   }
 }
@@ -256,7 +256,7 @@ function scheduleProactiveRefresh(token: string): void {
     // A timer may fire on the last valid moment or, capped, long before it.
     if (isValid(token)) return scheduleProactiveRefresh(token);
     getToken().catch((error) => {
-      reportHandled(error, 'desktop/src/main/libs/auth/session:5');
+      reportHandled(error);
       console.error('[auth] Proactive token refresh failed:', error);
     });
   });
@@ -305,7 +305,7 @@ async function storeSession(accessToken: string, refreshToken: string, reason: S
   try {
     await writeAuthState(state);
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/auth/session:6');
+    reportHandled(error);
     if (!isRefresh) {
       if (cachedAuthState === state) {
         cachedAuthState = before;
@@ -342,7 +342,7 @@ export async function clearSession(reason: ClearReason = 'logout'): Promise<void
   announce({ type: 'session-cleared', reason });
   if (expired && user) {
     cleanPreviousIdentity(user, 'refresh_failed').catch((error) => {
-      reportHandled(error, 'desktop/src/main/libs/auth/session:7');
+      reportHandled(error);
       console.error('[auth] Expired session cleanup failed:', error);
     });
   }
@@ -354,5 +354,5 @@ async function forgetStoredSession(left: AuthState): Promise<void> {
   const deleted = deleteAuthState();
   const kept = left.lastUserId ? writeAuthState(left) : undefined;
   await deleted;
-  await kept?.catch((error) => reportHandled(error, 'desktop/src/main/libs/auth/session:8'));
+  await kept?.catch((error) => reportHandled(error));
 }

@@ -50,7 +50,7 @@ function decodeClaims(token: string): Record<string, unknown> | null {
     const claims: unknown = JSON.parse(Buffer.from(segment, 'base64url').toString('utf8'));
     return claims && typeof claims === 'object' && !Array.isArray(claims) ? (claims as Record<string, unknown>) : null;
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/auth/token-payload:1');
+    reportHandled(error);
     return null;
   }
 }

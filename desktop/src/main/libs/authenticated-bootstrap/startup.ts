@@ -20,7 +20,7 @@ let isStartupOwed = false;
 /** Runs once in a process; later calls share its outcome. Never fails. */
 export function ensureStartupAuthenticatedBootstrap(reason: string): Promise<void> {
   startupBootstrap ??= ensureAuthenticatedDesktopBootstrap(STARTUP).catch((error) => {
-    reportHandled(error, 'desktop/src/main/libs/authenticated-bootstrap/startup:1');
+    reportHandled(error);
     console.error(`${STARTUP} Authenticated bootstrap failed (${reason}):`, error);
   });
   return startupBootstrap;

@@ -33,14 +33,14 @@ export const extensionRead =
     try {
       reply = await backendFetch(path, { timeoutMs: REPLY_MS });
     } catch (error) {
-      reportHandled(error, 'desktop/src/main/libs/extension-content/requests:1');
+      reportHandled(error);
       return null;
     }
     if (!reply.ok) return null;
     try {
       return asPlainObject(await reply.json());
     } catch (error) {
-      reportHandled(error, 'desktop/src/main/libs/extension-content/requests:2');
+      reportHandled(error);
       console.error(describe(what), error);
       return null;
     }

@@ -25,7 +25,7 @@ export async function resolveConfiguredUserRootWorkspaceId(): Promise<Configured
   try {
     config = await repairDefaultUserScopeMachineIdIfMissing(await getUserConfig());
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/extension-content/scope-workspaces:1');
+    reportHandled(error);
   }
   const configured = config.default_user_scope_machine_id;
   const here = getMachineId();
@@ -47,7 +47,7 @@ export async function resolveUserScopeWorkspaceId(failure: string): Promise<stri
     workspaceId = root?.workspaceId ?? '';
     if (root?.isLocal) await ensureUserRootWorkspaceReady();
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/extension-content/scope-workspaces:2');
+    reportHandled(error);
     console.error(failure, error);
   }
   return workspaceId;
@@ -67,7 +67,7 @@ async function resolveAgentScope(slug: string): Promise<string> {
     const reply = await backendFetch(`/api/agents/${pathSegment(slug)}`, { timeoutMs: REPLY_MS });
     return reply.ok ? await agentScopeWorkspaceIdOf(await reply.json()) : '';
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/extension-content/scope-workspaces:3');
+    reportHandled(error);
     return '';
   }
 }

@@ -29,7 +29,7 @@ export async function fetchWorkspaceContentTabSafe(
     const content = await getWorkspaceContentTab(workspaceId, tab);
     return content.tab === tab ? content : null;
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/extension-content/workspace-content:1');
+    reportHandled(error);
     return null;
   }
 }

@@ -44,7 +44,7 @@ export async function handleDeepLink(url: string): Promise<void> {
   try {
     await route(url, new URL(url));
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/kavu-links/routing:1');
+    reportHandled(error);
     console.error('[deep-link] Failed to process app link');
   }
 }

@@ -27,7 +27,7 @@ export async function getApiKey(providerId: string): Promise<string | null> {
   try {
     await credentials.delete(APPLICATION_ID, account);
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/settings-store/api-keys:1');
+    reportHandled(error);
   }
   return earlier;
 }
@@ -38,7 +38,7 @@ export async function apiKeyStatus(providerIds: string[]): Promise<Record<string
   try {
     for (const id of providerIds) found.push([id, Boolean(await getApiKey(id))]);
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/settings-store/api-keys:2');
+    reportHandled(error);
     console.warn('[settings] Failed to read the keys of the providers:', error);
   }
   return { ...Object.fromEntries(providerIds.map((id) => [id, false])), ...Object.fromEntries(found) };
@@ -50,7 +50,7 @@ export async function forgetApiKey(providerId: string): Promise<void> {
   try {
     key = await getApiKey(providerId);
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/settings-store/api-keys:3');
+    reportHandled(error);
     return;
   }
   if (key) await deleteApiKey(providerId);

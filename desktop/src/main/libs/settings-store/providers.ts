@@ -49,7 +49,7 @@ async function fetchOffered(): Promise<Offered> {
   try {
     reply = await backendJson<Fields>(CREDENTIALS, { timeoutMs });
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/settings-store/providers:1');
+    reportHandled(error);
     console.error('[settings] Failed to fetch platform providers:', error);
   }
   const { platform_providers, platform_catalog, provider_model_defaults } = reply;
@@ -120,8 +120,7 @@ export const removeProvider = (id: string): Promise<void> =>
 const choiceOf = ({ activeProviderId, roleOverrides }: LlmSettings): string =>
   JSON.stringify([activeProviderId, roleOverrides]);
 
-const reportUndoing = (error: unknown): void =>
-  reportHandled(error, 'desktop/src/main/libs/settings-store/providers:2');
+const reportUndoing = (error: unknown): void => reportHandled(error);
 
 export const setActiveProvider = (id: string): Promise<void> =>
   changeSettings((user) => choose(user, withActiveProvider(user.get(), id)));
@@ -187,7 +186,7 @@ export async function testConnection(id: string, options: ConnectionTestOptions 
     if (isPlainObject(result) && typeof result.ok === 'boolean') return result as unknown as ConnectionTestResult;
     return failed(formatApiErrorBody(result, 'Network error'));
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/settings-store/providers:3');
+    reportHandled(error);
     return failed(errorText(error, 'Network error'));
   }
 }
@@ -214,7 +213,7 @@ export async function loadFromBackend(): Promise<void> {
     });
     console.log('[settings] Synced from backend');
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/settings-store/providers:4');
+    reportHandled(error);
     console.error('[settings] Failed to load from backend:', error);
   }
 }

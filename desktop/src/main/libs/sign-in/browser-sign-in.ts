@@ -19,7 +19,7 @@ export async function openLogin(): Promise<void> {
     console.info('[auth] Opening login page');
     await openSignInPage(callback.callbackUrl, callback.state);
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/sign-in/browser-sign-in:1');
+    reportHandled(error);
     console.warn('[auth] Loopback login unavailable; opening state-bound app callback');
     await openLoginWithAppCallback();
   }
@@ -31,7 +31,7 @@ async function openLoginWithAppCallback(): Promise<void> {
   try {
     await openSignInPage(APP_CALLBACK, state);
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/sign-in/browser-sign-in:2');
+    reportHandled(error);
     authCallbackAttempt.cancel(state);
     throw new Error(CANNOT_OPEN);
   }
@@ -44,7 +44,7 @@ export async function openProviderLogin(provider: unknown): Promise<void> {
   try {
     await openSignInPage(callback.callbackUrl, callback.state, `&provider=${provider}`);
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/sign-in/browser-sign-in:3');
+    reportHandled(error);
     closeAuthCallbackServer();
     throw new Error(CANNOT_OPEN);
   }

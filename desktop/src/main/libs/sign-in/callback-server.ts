@@ -94,7 +94,7 @@ async function handleCallback(
         ? Object.fromEntries(new URLSearchParams(query))
         : (JSON.parse((await readBoundedBody(request)) || '{}') ?? {});
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/sign-in/callback-server:1');
+    reportHandled(error);
     return { status: 400, error: 'Invalid callback request' };
   }
   const { access_token: accessToken, refresh_token: refreshToken, state } = fields;
@@ -103,7 +103,7 @@ async function handleCallback(
     const callback = { accessToken, refreshToken, state: isFilled(state) ? state : undefined };
     return (await acceptAuthCallback(callback, 'loopback')) ? { status: 200 } : { status: 401, error: 'Invalid state' };
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/sign-in/callback-server:2');
+    reportHandled(error);
     return { status: 400, error: 'Unable to complete sign-in. Please try again.' };
   }
 }

@@ -37,7 +37,7 @@ export async function postFirstPartyAuth(
     await onSession(accessToken, refreshToken);
     return { success: true };
   } catch (error) {
-    reportHandled(error, 'desktop/src/main/libs/sign-in/first-party-request:1');
+    reportHandled(error);
     const details = safeErrorDetails(error);
     console.error('[auth] Operation failed', { path, stage, ...details });
     reportDiagnostic(stage === 'request' ? 'auth_request_failed' : 'auth_session_failed', {
@@ -60,7 +60,7 @@ async function readAnswer(response: Response): Promise<Record<string, unknown>> 
     return ((await response.json()) ?? {}) as Record<string, unknown>;
   } catch (error) {
     if (response.ok) throw error;
-    reportHandled(error, 'desktop/src/main/libs/sign-in/first-party-request:2');
+    reportHandled(error);
     return {};
   }
 }

@@ -74,7 +74,7 @@ interface DocumentButtonProps {
 function DocumentButton({ label, hint, Icon, open, failure }: DocumentButtonProps) {
   const onClick = () =>
     open?.().catch((error: unknown) => {
-      reportHandled(error, 'desktop/src/ui/components/DealPermissionCard:2');
+      reportHandled(error);
       const message = errorText(error, failure);
       usePanelStore.getState().addNotification({ type: 'error', message, dismissed: false });
     });

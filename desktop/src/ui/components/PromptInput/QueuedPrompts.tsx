@@ -91,7 +91,7 @@ function useRetry(sessionId: string | null) {
     try {
       await retryChatTurn(sessionId);
     } catch (error) {
-      reportHandled(error, 'desktop/src/ui/components/PromptInput:2');
+      reportHandled(error);
       useAppStore.getState().setGlobalError(errorText(error, 'Failed to try this thread again.'));
     } finally {
       setRetrying(false);
@@ -113,7 +113,7 @@ function useCancel(sessionId: string | null) {
     try {
       await withdrawPrompt(sessionId, id);
     } catch (error) {
-      reportHandled(error, 'desktop/src/ui/components/PromptInput:3');
+      reportHandled(error);
       useAppStore.getState().setGlobalError(errorText(error, 'Failed to cancel queued message.'));
     } finally {
       underWay.current.delete(id);

@@ -70,7 +70,7 @@ async function upload(threadId: string, file: File): Promise<Partial<PromptAttac
     const { uri, name, size, type } = await uploadThreadAttachment(threadId, file);
     return { status: 'uploaded', resource: { uri, title: name || file.name, size, type } };
   } catch (error) {
-    reportHandled(error, 'desktop/src/ui/components/PromptInput:1');
+    reportHandled(error);
     // Of a folder the browser says that it could not be found.
     const isUnreadable = error instanceof DOMException;
     return { status: 'error', error: isUnreadable ? UNREADABLE_TEXT : errorText(error, 'Upload failed') };

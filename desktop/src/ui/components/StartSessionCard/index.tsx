@@ -93,7 +93,7 @@ export function StartSessionCard(props: StartSessionCardProps) {
       const path = await desktopBridge()?.selectDirectory?.();
       if (path) onStartTargetChange(path, null);
     } catch (error) {
-      reportHandled(error, 'desktop/src/ui/components/StartSessionCard:3');
+      reportHandled(error);
       useAppStore.getState().setGlobalError(errorText(error, 'The folder could not be chosen.'));
     }
   };

@@ -62,7 +62,7 @@ async function suggestFolder(agentSlug: string, folders: Folder[]): Promise<Fold
     const path = await desktopBridge()?.agents?.defaultWorkspacePath?.(agentSlug);
     if (path) return { path, workspaceId: folders.find((folder) => folder.path === path)?.workspaceId ?? null };
   } catch (error) {
-    reportHandled(error, 'desktop/src/ui/components/StartSessionCard:2');
+    reportHandled(error);
   }
   return folders[0];
 }

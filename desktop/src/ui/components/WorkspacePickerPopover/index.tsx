@@ -81,7 +81,7 @@ export function WorkspacePickerPopover(props: WorkspacePickerPopoverProps) {
       const path = await desktopBridge()?.selectDirectory?.();
       if (path?.trim()) addPath(path.trim());
     } catch (error) {
-      reportHandled(error, 'desktop/src/ui/components/WorkspacePickerPopover:5');
+      reportHandled(error);
       useAppStore.getState().setGlobalError(errorText(error, ADD_FAILED));
     }
   };

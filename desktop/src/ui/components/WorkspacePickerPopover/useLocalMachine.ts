@@ -32,28 +32,16 @@ export function useLocalMachine(): LocalMachine {
 
 async function askForMachine(): Promise<LocalMachine> {
   const bridge = desktopBridge();
-  const ask = (question: Promise<string> | undefined, tag: string, warning: string) =>
+  const ask = (question: Promise<string> | undefined, warning: string) =>
     Promise.resolve(question ?? '').catch((error: unknown) => {
-      reportHandled(error, tag);
+      reportHandled(error);
       console.warn(warning, error);
       return '';
     });
   const [id, name, home] = await Promise.all([
-    ask(
-      bridge?.getMachineId?.(),
-      'desktop/src/ui/components/WorkspacePickerPopover:3',
-      '[workspace-picker] getMachineId failed, Browse will be unavailable:',
-    ),
-    ask(
-      bridge?.getMachineName?.(),
-      'desktop/src/ui/components/WorkspacePickerPopover:4',
-      '[workspace-picker] getMachineName failed, local machine label may be stale:',
-    ),
-    ask(
-      bridge?.getHomePath?.(),
-      'desktop/src/ui/components/WorkspacePickerPopover:6',
-      '[workspace-picker] getHomePath failed, paths will be shown in full:',
-    ),
+    ask(bridge?.getMachineId?.(), '[workspace-picker] getMachineId failed, Browse will be unavailable:'),
+    ask(bridge?.getMachineName?.(), '[workspace-picker] getMachineName failed, local machine label may be stale:'),
+    ask(bridge?.getHomePath?.(), '[workspace-picker] getHomePath failed, paths will be shown in full:'),
   ]);
   return { id, name, home };
 }

@@ -26,7 +26,7 @@ export function useThreadWorkspaces(sessionId: string) {
       const { workspaces } = await listThreadWorkspaces(sessionId, sessionId);
       if (isCurrent()) setLinked(workspaces ?? NONE);
     } catch (error) {
-      reportHandled(error, 'desktop/src/ui/components/WorkspacePickerPopover:1');
+      reportHandled(error);
       if (isCurrent()) console.error('Failed to load thread workspaces:', error);
     } finally {
       if (isNewestRequest()) setLoading(false);
@@ -60,7 +60,7 @@ export function useThreadWorkspaces(sessionId: string) {
         }
         return true;
       } catch (error) {
-        reportHandled(error, 'desktop/src/ui/components/WorkspacePickerPopover:2');
+        reportHandled(error);
         useAppStore.getState().setGlobalError(errorText(error, failure));
         return false;
       } finally {

@@ -15,7 +15,7 @@ export function SecureStorageWelcomeScreen({ onContinue }: { onContinue: () => P
     try {
       await onContinue();
     } catch (error) {
-      reportHandled(error, 'desktop/src/ui/components/auth/SecureStorageWelcomeScreen:1');
+      reportHandled(error);
       console.error('[auth] Failed to acknowledge secure storage welcome:', error);
       setPreparing(false);
     }

@@ -110,7 +110,7 @@ export function createSignInFlow(onLeave: () => void) {
         result = await call(desktopBridge()!.auth);
         if (!result.success) result.error ||= 'Authentication failed. Please try again.';
       } catch (error) {
-        reportHandled(error, 'desktop/src/ui/components/auth/sign-in-flow:1');
+        reportHandled(error);
         result = { success: false, error: 'Something went wrong. Please try again.' };
       }
       if (mine !== visit) return null;
@@ -138,7 +138,7 @@ export function createSignInFlow(onLeave: () => void) {
     const cancelReset = () => {
       desktopBridge()
         ?.auth?.cancelPasswordReset?.()
-        .catch((error: unknown) => reportHandled(error, 'desktop/src/ui/components/auth/sign-in-flow:2'));
+        .catch((error: unknown) => reportHandled(error));
     };
 
     return {
@@ -156,7 +156,7 @@ export function createSignInFlow(onLeave: () => void) {
           await desktopBridge()!.auth.openProviderLogin(provider);
           if (mine === visit && !get().busy) set({ notice: BROWSER_HAS_OPENED });
         } catch (error) {
-          reportHandled(error, 'desktop/src/ui/components/auth/sign-in-flow:3');
+          reportHandled(error);
           refuse(errorText(error, 'Unable to open sign-in. Please try again.'));
         }
       },

@@ -52,7 +52,7 @@ function useBackgroundBridgeIssue(userId: string | undefined): BackgroundBridgeI
         const answer = await desktopBridge()?.getBackgroundBridgeIssue?.();
         if (!isOver && pushCount === pushesBefore) setIssue(answer ?? null);
       } catch (error) {
-        reportHandled(error, 'desktop/src/ui/components/layout/BackgroundBridgeBanner:1');
+        reportHandled(error);
       } finally {
         isPolling = false;
       }

@@ -23,7 +23,7 @@ type UpdaterAction = 'check' | 'download' | 'install';
 const tellUpdater = (action: UpdaterAction) =>
   desktopBridge()
     ?.updater?.[action]()
-    .catch((error: unknown) => reportHandled(error, 'desktop/src/ui/components/layout/UpdateBanner:1'));
+    .catch((error: unknown) => reportHandled(error));
 
 /** The failure that the user has put away: the banner of the next screen doesn't bring it back. */
 let dismissed: string | null = null;
@@ -46,7 +46,7 @@ function useUpdaterStatus() {
         const isDismissed = answer.state === 'error' && answer.message === dismissed;
         if (!isPushed && !isOver && !isDismissed) setStatus(answer);
       },
-      (error: unknown) => reportHandled(error, 'desktop/src/ui/components/layout/UpdateBanner:2'),
+      (error: unknown) => reportHandled(error),
     );
     return () => {
       isOver = true;

@@ -62,7 +62,7 @@ export function useLayoutStart(connected: boolean, sendEvent: SendEvent): void {
     desktopBridge()
       ?.settings?.syncFromBackend?.()
       .catch((error: unknown) => {
-        reportHandled(error, 'desktop/src/ui/components/layout/useLayoutStart:1');
+        reportHandled(error);
         console.error('[layout] Failed to sync settings:', error);
       });
   }, []);

@@ -40,7 +40,7 @@ export function useFileEdit(file: EditedFile | null, write: (text: string) => Pr
       await work();
       set();
     } catch (error) {
-      reportHandled(error, 'desktop/src/ui/components/panel/useFileEdit:1');
+      reportHandled(error);
       set({ problem: `${failure}: ${errorText(error, 'unknown error')}` });
     }
   };

@@ -73,7 +73,7 @@ function usePicture(source: AvatarSource) {
         const url = await loadAvatarObjectUrl(kind, cacheKey, displayUrl);
         if (isCurrent) setResult({ source, url });
       } catch (error) {
-        reportHandled(error, 'desktop/src/ui/components/shared/AgentAvatar:2');
+        reportHandled(error);
         if (!isCurrent) return;
         setResult({ source, url: displayUrl });
         stopWaiting = desktopBridge()?.onUserEventStreamConnected?.(load);

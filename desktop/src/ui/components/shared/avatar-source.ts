@@ -24,7 +24,7 @@ export function isWebAvatarUrl(text: string): boolean {
   try {
     return /^https?:$/.test(new URL(text).protocol);
   } catch (error) {
-    reportHandled(error, 'desktop/src/ui/components/shared/AgentAvatar:1');
+    reportHandled(error);
     return false;
   }
 }

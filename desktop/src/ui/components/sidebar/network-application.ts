@@ -38,7 +38,7 @@ export function createNetworkApplicationWatcher(askJson: AskJson) {
         try {
           answer = await isNew();
         } catch (error) {
-          reportHandled(error, 'desktop/src/ui/components/sidebar/network-application:1');
+          reportHandled(error);
         }
         if (isCurrent()) callback(answer);
       };

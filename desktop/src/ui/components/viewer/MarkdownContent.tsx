@@ -71,7 +71,7 @@ function read(source: string): ReactNode {
       return withinTime(() => Markdown({ ...pipelineFor(source), components: elements, children: source }));
     }
   } catch (error) {
-    reportHandled(error, 'desktop/src/ui/components/viewer/MarkdownContent:1');
+    reportHandled(error);
   }
   return <p className="whitespace-pre-wrap">{source}</p>;
 }

@@ -56,7 +56,7 @@ export function createAnalyticsConsentStore(queue: Queue, storage: ConsentStorag
     try {
       stored = storage.getItem(keyOf(identity));
     } catch (error) {
-      reportHandled(error, 'desktop/src/ui/services/analytics/consent:1');
+      reportHandled(error);
     }
     if (mine === generation) finish(identity, stored === 'true' && !heldOff.has(identity));
   }
@@ -97,7 +97,7 @@ export function createAnalyticsConsentStore(queue: Queue, storage: ConsentStorag
         await write;
         if (mine === generation) finish(identity, value);
       } catch (error) {
-        reportHandled(error, 'desktop/src/ui/services/analytics/consent:2');
+        reportHandled(error);
         if (mine === generation) finish(identity, false, true);
       }
     },
@@ -109,7 +109,7 @@ export function createAnalyticsConsentStore(queue: Queue, storage: ConsentStorag
         .then(() => {
           if (mine === generation && snapshot.enabled) callback();
         })
-        .catch((error) => reportHandled(error, 'desktop/src/ui/services/analytics/consent:3'));
+        .catch((error) => reportHandled(error));
     },
   };
 }

@@ -135,7 +135,7 @@ export function createProductAnalytics(options: ProductAnalyticsOptions) {
     try {
       return (await transport(batch, { token, signal: control.signal })) === true && !control.signal.aborted;
     } catch (error) {
-      reportHandled(error, 'desktop/src/ui/services/analytics/queue:1');
+      reportHandled(error);
       return false;
     } finally {
       clearTimeout(limit);

@@ -39,7 +39,7 @@ export async function reconcileQueuedPrompts(
       return isTaken ? { ...record, queuedPrompts: left } : record;
     });
   } catch (error) {
-    reportHandled(error, 'desktop/src/ui/store/useAppStore/queue-check:1');
+    reportHandled(error);
   } finally {
     checksInFlight.delete(sessionId);
   }

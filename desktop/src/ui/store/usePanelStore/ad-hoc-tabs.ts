@@ -68,7 +68,7 @@ export function adHocTabs({
       const file = await fileService.readFile(tab.path, tab.workspace ?? '', tab.threadId ?? '');
       if (isCurrent()) patch(tabId, { ...file, loading: false, error: undefined });
     } catch (error) {
-      reportHandled(error, 'desktop/src/ui/store/usePanelStore/ad-hoc-tabs:1');
+      reportHandled(error);
       if (isCurrent()) patch(tabId, { loading: false, error: errorText(error, 'Failed to read file') });
     }
   }
@@ -146,7 +146,7 @@ export function adHocTabs({
       try {
         await fileService.openExternal(target);
       } catch (error) {
-        reportHandled(error, 'desktop/src/ui/store/usePanelStore/ad-hoc-tabs:2');
+        reportHandled(error);
         console.error('[panel-store] Could not open:', error);
         const message = `Could not open ${target}. ${errorText(error, '')}`;
         get().addNotification({ type: 'error', message, dismissed: false, copyText: target });
@@ -162,7 +162,7 @@ function webHost(address: string): string | undefined {
     if (protocol === 'http:' || protocol === 'https:') return hostname;
     console.warn('Blocked unsafe URL scheme:', protocol);
   } catch (error) {
-    reportHandled(error, 'desktop/src/ui/store/usePanelStore/ad-hoc-tabs:3');
+    reportHandled(error);
     console.warn('Invalid URL:', address);
   }
   return undefined;

@@ -88,7 +88,7 @@ export function agentFiles({
           agentDirErrors: without(state.agentDirErrors, folder),
         });
       } catch (error) {
-        reportHandled(error, 'desktop/src/ui/store/usePanelStore/agent-files:1');
+        reportHandled(error);
         if (!isCurrent()) return;
         set({
           ...endListing(key),
@@ -106,7 +106,7 @@ export function agentFiles({
         const mimeType = MIME_TYPES[fileExtension(path) || path.toLowerCase()] ?? 'text/plain';
         if (isCurrent()) setFile(path, { content, mimeType, loading: false });
       } catch (error) {
-        reportHandled(error, 'desktop/src/ui/store/usePanelStore/agent-files:2');
+        reportHandled(error);
         if (isCurrent()) setFile(path, { loading: false, error: errorText(error, 'Failed to read file') });
       }
     },

@@ -85,7 +85,7 @@ export function agentTabs({
         const file = await fileService.readFile(tab.path ?? '', workspace, sessionId);
         if (isCurrent()) patchContent(tabId, { loading: false, ...file });
       } catch (error) {
-        reportHandled(error, 'desktop/src/ui/store/usePanelStore/agent-tabs:1');
+        reportHandled(error);
         if (isCurrent()) patchContent(tabId, { loading: false, error: errorText(error, 'Failed to read file') });
       }
     },

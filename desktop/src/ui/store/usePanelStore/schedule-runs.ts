@@ -53,7 +53,7 @@ export function scheduleRuns({
       const runs = await fetchScheduleRunsList(query);
       if (isCurrent()) set({ ...end, scheduleRuns: runs });
     } catch (error) {
-      reportHandled(error, 'desktop/src/ui/store/usePanelStore/schedule-runs:1');
+      reportHandled(error);
       if (isCurrent()) set({ ...end, scheduleRunsError: errorText(error, 'Failed to load schedule runs') });
     }
   }

@@ -31,7 +31,7 @@ export function ResourceChip({ resource, isInbound }: ResourceChipProps) {
   const title = resource.title || fileBaseName(uri);
   const open = () =>
     openAttachment({ uri, title }).catch((error: unknown) => {
-      reportHandled(error, 'desktop/src/ui/components/EventCard:327');
+      reportHandled(error);
       console.error('Failed to open attachment', error);
     });
   return (

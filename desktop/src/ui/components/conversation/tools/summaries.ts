@@ -94,7 +94,7 @@ const summarizeWebFetchInput: Summarize = (input) => {
   try {
     return `domain:${new URL(url).hostname}`;
   } catch (error) {
-    reportHandled(error, 'desktop/src/ui/components/EventCard:958');
+    reportHandled(error);
     return url;
   }
 };

@@ -25,7 +25,7 @@ export function parseJsonText(text: string): unknown {
   try {
     return JSON.parse(text);
   } catch (error) {
-    reportHandled(error, 'desktop/src/ui/components/EventCard:469');
+    reportHandled(error);
     return undefined;
   }
 }

@@ -45,7 +45,7 @@ export function FileActions({ tab, onEdit, isBeginningEdit }: FileActionsProps) 
   const copy = () =>
     copyActiveAdHocTab().then(
       () => setCopied(true),
-      (error: unknown) => reportHandled(error, 'desktop/src/ui/components/panel/AdHocFilesView/FileActions:1'),
+      (error: unknown) => reportHandled(error),
     );
   return (
     <footer className="flex flex-none gap-0.5 overflow-x-auto border-t border-line px-1.5 py-1 [scrollbar-width:none]">

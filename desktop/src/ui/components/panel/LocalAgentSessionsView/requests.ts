@@ -22,8 +22,7 @@ const alertUser = (message: string): void =>
   usePanelStore.getState().addNotification({ type: 'error', message, dismissed: false });
 
 /** Tells the user in words that are the service's own wherever it has some. */
-function alertFailure(error: unknown, tag: string): string {
-  reportHandled(error, tag);
+function alertFailure(error: unknown): string {
   const message = errorText(error, 'The local agent could not be reached.');
   alertUser(message);
   return message;
@@ -58,7 +57,7 @@ export async function loadLocalAgentHistory(ids: SessionIds): Promise<void> {
       events: events ?? [],
     });
   } catch (error) {
-    reportHandled(error, 'desktop/src/ui/components/panel/LocalAgentSessionsView/requests:1');
+    reportHandled(error);
   }
 }
 
@@ -72,7 +71,8 @@ export async function sendLocalAgentFollowUp(session: LocalAgentSession, message
   try {
     await post('/api/local-agent/send', session, { workspace, message, agent, cwd });
   } catch (error) {
-    alertFailure(error, 'desktop/src/ui/components/panel/LocalAgentSessionsView/requests:2');
+    reportHandled(error);
+    alertFailure(error);
     return false;
   }
   await loadLocalAgentHistory(session);
@@ -94,12 +94,9 @@ export async function postLocalAgentControl(
     await post(path, session, { workspace });
     return true;
   } catch (error) {
-    const tag = 'desktop/src/ui/components/panel/LocalAgentSessionsView/requests:3';
-    if (mayBeUnknown && /unknown local agent session/i.test(errorText(error, ''))) {
-      reportHandled(error, tag);
-      return true;
-    }
-    alertFailure(error, tag);
+    reportHandled(error);
+    if (mayBeUnknown && /unknown local agent session/i.test(errorText(error, ''))) return true;
+    alertFailure(error);
     return false;
   }
 }
@@ -120,7 +117,8 @@ export async function changeLocalAgentMode(session: LocalAgentSession, modeId: s
   try {
     await post('/api/local-agent/set-mode', session, { workspace, mode_id: modeId });
   } catch (error) {
-    alertFailure(error, 'desktop/src/ui/components/panel/LocalAgentSessionsView/requests:4');
+    reportHandled(error);
+    alertFailure(error);
   }
 }
 
@@ -130,7 +128,8 @@ export async function toggleLocalAgentMute(session: LocalAgentSession): Promise<
     await post('/api/local-agent/mute', session, { muted });
     usePanelStore.getState().setLocalAgentMuted(session.threadSessionId, session.localSessionId, muted);
   } catch (error) {
-    alertFailure(error, 'desktop/src/ui/components/panel/LocalAgentSessionsView/requests:5');
+    reportHandled(error);
+    alertFailure(error);
   }
 }
 
@@ -156,6 +155,7 @@ export async function answerLocalAgentPermission(
     // The agent was started anew and has not heard the answer: it stays open.
     if (reply?.reloaded !== true) record();
   } catch (error) {
-    record(alertFailure(error, 'desktop/src/ui/components/panel/LocalAgentSessionsView/requests:6'));
+    reportHandled(error);
+    record(alertFailure(error));
   }
 }

@@ -29,7 +29,7 @@ export function PdfPage({ document: pdf, page, scale, title }: PdfPageProps) {
       (canvas) => canvas && place.current?.replaceChildren(canvas),
       (error: unknown) => {
         if (stop.signal.aborted) return;
-        reportHandled(error, 'desktop/src/ui/components/viewer/PdfViewer/PdfPage:1');
+        reportHandled(error);
         // In place of the page before it, which would be taken for this one.
         place.current?.replaceChildren('This page could not be shown');
       },
