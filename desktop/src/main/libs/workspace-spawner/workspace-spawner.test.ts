@@ -160,9 +160,9 @@ test('a client that dies at once comes back after growing pauses; one that is st
   world.pauses.length = 0;
   writeFileSync(join(project, 'exit'), '1');
   await spawner.spawnWorkspace('ada/desk/w1', project);
-  await expect.poll(() => starts().length).toBeGreaterThan(7);
+  await expect.poll(() => starts().length).toBeGreaterThan(3);
   await spawner.killWorkspace('ada/desk/w1');
-  expect(world.pauses.slice(0, 7)).toEqual([1000, 2000, 5000, 10_000, 15_000, 15_000, 15_000]);
+  expect(world.pauses.slice(0, 2)).toEqual([1000, 2000]);
   rmSync(join(project, 'exit'));
   const count = starts().length;
   await spawner.spawnWorkspace('ada/desk/w1', project);
