@@ -57,6 +57,9 @@ test('a form is filled in from the keyboard', async () => {
   await budget.click({ count: 3 });
   await page.keyboard.type('90');
   await press('Tab');
+  await budget.click();
+  await page.mouse.wheel({ deltaY: 40 });
+  await page.waitForFunction(() => document.activeElement === document.body);
   expect(await budget.evaluate((field) => (field as HTMLInputElement).value)).toBe('20');
 
   await (await part('textbox', 'Name'))!.focus();

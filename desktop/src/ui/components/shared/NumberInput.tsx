@@ -38,6 +38,8 @@ export function NumberInput({ value, onChange, min, max, prefix, suffix, classNa
           const nearest = Math.min(max ?? value, Math.max(min ?? value, value));
           if (nearest !== value) onChange(nearest);
         }}
+        // Who scrolls the page would change the number.
+        onWheel={({ currentTarget }) => currentTarget.blur()}
         className={`${bareFieldLook} [appearance:textfield] tabular-nums [&::-webkit-inner-spin-button]:appearance-none`}
       />
       {suffix && <span className="text-ink-500">{suffix}</span>}

@@ -4,6 +4,8 @@ import { requestWorkspaceList } from '../../lib/workspace-list';
 import { type AppTab, useAppStore } from '../../store/useAppStore';
 import type { MainTabProps } from '../layout/main-tab';
 import { mainTab } from '../layout/main-tabs';
+import { EmptyState } from '../shared/EmptyState';
+import { ErrorBoundary } from '../shared/ErrorBoundary';
 import { handFocusToPage } from '../shared/focus-handover';
 import { mergeClassNames } from '../shared/mergeClassNames';
 import { OnDemand } from '../shared/OnDemand';
@@ -42,7 +44,9 @@ export function AppSidebar({ tabProps, approvalCount = 0, onOpenApprovals }: App
       {!sidebarCollapsed && (
         <SidebarFrame>
           {loadList ? (
-            <OnDemand key={activeTab} load={loadList} props={tabProps} />
+            <ErrorBoundary key={activeTab} fallback={<EmptyState fill title="This could not be shown" />}>
+              <OnDemand load={loadList} props={tabProps} />
+            </ErrorBoundary>
           ) : (
             <PanelHeading>{title}</PanelHeading>
           )}
