@@ -26,7 +26,7 @@ async function start(): Promise<void> {
   ]);
   createRoot(document.getElementById('root')!).render(
     <StrictMode>
-      <ErrorBoundary>
+      <ErrorBoundary onCaught={leaveConversation}>
         <TooltipProvider>
           <AppEntry />
         </TooltipProvider>
@@ -34,6 +34,13 @@ async function start(): Promise<void> {
       </ErrorBoundary>
     </StrictMode>,
   );
+}
+
+/** What can't be drawn would fail again at once if it were opened by itself. */
+async function leaveConversation(): Promise<void> {
+  const { noteFailedDrawing, useAppStore } = await import('./store/useAppStore');
+  const { activeSessionId } = useAppStore.getState();
+  if (activeSessionId) noteFailedDrawing(activeSessionId);
 }
 
 void start();

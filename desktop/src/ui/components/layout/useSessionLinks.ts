@@ -5,6 +5,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { reportHandled } from '../../../shared/report-handled';
 import type { DocumentTaskLink, SessionOpenPayload, StoredSession } from '../../../shared/types';
+import { own } from '../../../shared/values';
 import { desktopBridge } from '../../services/desktop-bridge';
 import { useAppStore } from '../../store/useAppStore';
 import { usePanelStore } from '../../store/usePanelStore';
@@ -17,11 +18,11 @@ interface LinkTargets {
 const NO_LINK = { id: '', receivedAt: '' };
 
 const holdsThread = (threadId: string | null | undefined): boolean =>
-  Boolean(threadId && useAppStore.getState().sessions[threadId]);
+  Boolean(threadId && own(useAppStore.getState().sessions, threadId));
 
 export function useSessionLinks({ onOpenRequest, onOpenDocumentTask }: LinkTargets): void {
   const [pending, setPending] = useState<SessionOpenPayload | null>(null);
-  const isHeld = useAppStore(({ sessions }) => Boolean(pending?.threadId && sessions[pending.threadId]));
+  const isHeld = useAppStore(({ sessions }) => Boolean(pending?.threadId && own(sessions, pending.threadId)));
   const latest = useRef(NO_LINK);
   const handledId = useRef<string | null>(null);
   const resolvingId = useRef<string | null>(null);

@@ -1,6 +1,7 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react';
 import { RENDER_ERROR_KIND } from '../../services/analytics';
 import { reportUiError } from '../../services/diagnostics';
+import { Button } from './Button';
 
 interface ErrorBoundaryState {
   error: Error | null;
@@ -11,6 +12,7 @@ interface ErrorBoundaryProps {
   children: ReactNode;
   /** Stands in the place of a part without which the page can go on. */
   fallback?: ReactNode;
+  onCaught?: () => void;
 }
 
 /** Shows what went wrong in place of a page that cannot be drawn. */
@@ -25,6 +27,7 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundarySt
     reportUiError(RENDER_ERROR_KIND, error);
     console.error('[ErrorBoundary]', error, componentStack);
     this.setState({ componentStack });
+    this.props.onCaught?.();
   }
 
   override render(): ReactNode {
@@ -35,6 +38,10 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundarySt
     return (
       <main className="flex h-full flex-col gap-3 overflow-auto p-12 select-text">
         <h1 className="text-xl font-semibold text-ink-900">Something went wrong</h1>
+        <p className="text-ink-600">Nothing is lost. Kavu opens another conversation when you reload it.</p>
+        <Button className="mb-2 self-start" onClick={() => location.reload()}>
+          Reload
+        </Button>
         <pre className="font-mono text-sm whitespace-pre-wrap text-error">{`${error.name}: ${error.message}`}</pre>
         {componentStack && (
           <>

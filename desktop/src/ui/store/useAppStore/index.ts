@@ -35,9 +35,22 @@ const access: StoreAccess = {
   },
 };
 
-function handleServerEvent(event: ServerEvent): void {
+function handleServerEvent(received: ServerEvent): void {
+  const event = withoutCommonNames(received);
+  if (!event) return;
   if (isStreamedPiece(event) && getNow().sessions[event.payload.sessionId]) pieces.add(event);
   else duringServerEvent(() => applyServerEvent(access, event));
+}
+
+/** Conversations are looked up by their ids; one that is called what every object has would be found without being there. */
+function withoutCommonNames(event: ServerEvent): ServerEvent | null {
+  const isCommon = (id = '') => id in Object.prototype;
+  if (event.type === 'session.list') {
+    const sessions = event.payload.sessions.filter(({ id }) => !isCommon(id));
+    return { ...event, payload: { ...event.payload, sessions } };
+  }
+  const { sessionId, session } = (event.payload ?? {}) as { sessionId?: string; session?: { id: string } };
+  return isCommon(sessionId) || isCommon(session?.id) ? null : event;
 }
 
 export const useAppStore = create<AppState>()(
@@ -71,3 +84,4 @@ export * from './queued-prompts';
 export { createSessionRecord, deriveSessionTitle } from './session-record';
 export * from './tool-data';
 export type * from './types';
+export { noteFailedDrawing } from './unfinished-drawing';

@@ -104,6 +104,12 @@ describe('the open session', () => {
       [list(stored('a', { updatedAt: 5 }), stored('b', { updatedAt: 9 }), stored('c', { updatedAt: 9 }))],
       { activeSessionId: 'c', showStartModal: false, sessionsLoaded: true },
     ],
+    [
+      'is none that is called what every object has',
+      {},
+      [list(stored('a'), stored('constructor', { updatedAt: 9 })), created('toString'), status('__proto__', 'running')],
+      { activeSessionId: 'a', sessions: { a: expect.objectContaining({ id: 'a' }) } },
+    ],
     ['gives way to the start card when there is none', {}, [list()], { activeSessionId: null, showStartModal: true }],
     [
       'is not chosen for a user who is writing a first prompt',

@@ -1,5 +1,6 @@
 /** What tool cards show beside the call: live output, the tool's own messages, the result and how it ended. */
 import type { SessionMessage, ToolResultBlock } from '../../../shared/types';
+import { own } from '../../../shared/values';
 import type { SessionState, ToolData, ToolDataEntry, ToolEventIds } from './types';
 
 export interface ToolState {
@@ -24,17 +25,17 @@ export class ToolDraft {
   /** Whether the event is new to the tool; from now on it isn't. */
   take(toolId: string, eventId: string | undefined): boolean {
     if (!eventId) return true;
-    if (this.toolEventIds[toolId]?.has(eventId)) return false;
+    if (own(this.toolEventIds, toolId)?.has(eventId)) return false;
     this.seenBy(toolId).add(eventId);
     return true;
   }
 
   private seenBy(toolId: string): Set<string> {
-    const own = this.ownSets.get(toolId) ?? new Set(this.toolEventIds[toolId]);
+    const seen = this.ownSets.get(toolId) ?? new Set(own(this.toolEventIds, toolId));
     if (this.toolEventIds === this.start.toolEventIds) this.toolEventIds = { ...this.toolEventIds };
-    this.toolEventIds[toolId] = own;
-    this.ownSets.set(toolId, own);
-    return own;
+    this.toolEventIds[toolId] = seen;
+    this.ownSets.set(toolId, seen);
+    return seen;
   }
 
   /** Takes a tool over as another state knows it. */
@@ -62,13 +63,13 @@ const change = (state: ToolState, run: (draft: ToolDraft) => void): ToolState =>
 };
 
 function openEntry(draft: ToolDraft, toolId: string): void {
-  if (!draft.toolData[toolId]) draft.put(toolId, { status: 'pending', items: [] });
+  if (!own(draft.toolData, toolId)) draft.put(toolId, { status: 'pending', items: [] });
 }
 
 function foldResult(draft: ToolDraft, block: ToolResultBlock, eventId: string | undefined): void {
   const toolId = block.tool_use_id;
   if (!draft.take(toolId, eventId)) return;
-  const held = draft.toolData[toolId];
+  const held = own(draft.toolData, toolId);
   let { items, status }: ToolDataEntry = held ?? { status: 'pending', items: [] };
   for (const text of block.system_messages ?? []) {
     if (!items.some((item) => item.type === 'message' && item.text === text))
@@ -84,7 +85,9 @@ function foldResult(draft: ToolDraft, block: ToolResultBlock, eventId: string | 
 
 export function foldProgress(draft: ToolDraft, toolId: string, text: string, eventId: string): void {
   if (!draft.take(toolId, eventId)) return;
-  const { status, items }: ToolDataEntry = draft.toolData[toolId] ?? { status: 'pending', items: [] };
+  const { status, items }: ToolDataEntry = own(draft.toolData, toolId) ?? { status: 'pending', items: [] };
+  // The result holds it all; a replay tells the output once more.
+  if (items.some((item) => item.type === 'result')) return;
   const index = items.findIndex((item) => item.type === 'progress');
   const before = items[index];
   const content = before?.type === 'progress' ? `${before.content}\n${text}` : text;
@@ -116,7 +119,7 @@ export function rebuildToolData(messages: SessionMessage[], live?: ToolState): T
   return change({ toolData: {}, toolEventIds: {} }, (draft) => {
     for (const message of messages) foldMessage(draft, message);
     for (const [toolId, entry] of Object.entries(live?.toolData ?? {})) {
-      const rebuilt = draft.toolData[toolId];
+      const rebuilt = own(draft.toolData, toolId);
       const isAtWork = rebuilt?.status === 'pending' && entry.items.some((item) => item.type === 'progress');
       if (isAtWork) draft.adopt(toolId, { ...entry, status: 'pending' }, live?.toolEventIds[toolId]);
     }
@@ -136,6 +139,6 @@ export function interruptPendingTools(toolData: ToolData, keep: readonly string[
 }
 
 export function reopenInterruptedTool(toolData: ToolData, toolId: string): ToolData {
-  const entry = toolData[toolId];
+  const entry = own(toolData, toolId);
   return entry?.status === 'interrupted' ? { ...toolData, [toolId]: { ...entry, status: 'pending' } } : toolData;
 }

@@ -112,6 +112,13 @@ test('a tool gathers output, then its result, each event once', () => {
   state = applyToolResult(state, result({ is_error: true }), 'e4');
   expect(state.toolData).toMatchObject({ t: { status: 'error', items: [{ text: 'Note' }, { type: 'result' }] } });
   expect(applyToolResult(state, result(), 'e4')).toBe(state);
+  // A replay tells the output of a finished tool once more, under other ids.
+  expect(applyToolProgress(state, 't', 'one', 'e5').toolData).toBe(state.toolData);
+});
+
+test('a tool may be called what every object has', () => {
+  const state = applyToolProgress({ toolData: {}, toolEventIds: {} }, 'constructor', 'one', 'e1');
+  expect(state.toolData.constructor).toEqual({ status: 'pending', items: [{ type: 'progress', content: 'one' }] });
 });
 
 test('what changes nothing gives back the very same list or map', () => {

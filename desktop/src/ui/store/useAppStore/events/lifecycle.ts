@@ -9,6 +9,7 @@ import { createSessionRecord, refreshFromStored, withFields } from '../session-r
 import { type EventHandlers, updateSession } from '../store-access';
 import { interruptPendingTools, toolsAskedAbout } from '../tool-data';
 import type { SessionState, Sessions } from '../types';
+import { mayHoldUpPage } from '../unfinished-drawing';
 import { applySessionPatch, forgetSessionBuffers, stashSessionPatch } from '../waiting-events';
 
 /** An open session that the list leaves out stays while there is something in it to lose. */
@@ -61,7 +62,7 @@ export const lifecycleEvents: EventHandlers = {
     if (isFirst && listed.length === 0 && !before.sessionsLoaded) return;
     const sessions: Sessions = {};
     for (const stored of listed) sessions[stored.id] = refreshFromStored(before.sessions[stored.id], stored);
-    const begun = listed.filter(isBegun);
+    const begun = listed.filter((session) => isBegun(session) && !mayHoldUpPage(session.id));
     // A kept list doesn't tell main threads from others yet.
     const asked = begun.filter(({ lastPrompt }) => lastPrompt);
     const active = before.sessions[before.activeSessionId ?? ''];

@@ -1,4 +1,5 @@
 /** The coding agents that conversations run on the user's machine. */
+import { own } from '../../../../shared/values';
 import { type PanelAccess, type Slice, without } from '../slice';
 import type { LocalAgentSession, PanelData } from '../types';
 import { foldLiveEvent } from './live';
@@ -81,7 +82,7 @@ export function localAgents({
 
     resolveLocalAgentPermission: (threadSessionId, localSessionId, permissionId, optionId, error) =>
       update(localAgentSessionKey(threadSessionId, localSessionId), ({ permissions }) => {
-        const held = permissions[permissionId];
+        const held = own(permissions, permissionId);
         if (!held) return null;
         const now = Date.now();
         const answered = error ? { error } : { selectedOptionId: optionId, resolvedAt: now, error: undefined };

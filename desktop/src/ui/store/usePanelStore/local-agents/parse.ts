@@ -1,5 +1,5 @@
 /** Readers of what a coding agent says of its modes and of the answers that it offers. */
-import { type Fields, isPlainObject } from '../../../../shared/values';
+import { type Fields, isPlainObject, own } from '../../../../shared/values';
 import type { LocalAgentModes, LocalAgentPermission, LocalAgentPermissionOption } from '../types';
 
 export const trimmed = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
@@ -61,7 +61,7 @@ export function foldPermission(
     };
     return { ...permissions, [permissionId]: request };
   }
-  const held = permissions[permissionId];
+  const held = own(permissions, permissionId);
   if (event.type !== 'permission_resolved' || !held) return permissions;
   const selectedOptionId = trimmed(event.option_id) || held.selectedOptionId;
   return { ...permissions, [permissionId]: { ...held, selectedOptionId, resolvedAt: timestamp, error: undefined } };

@@ -2,6 +2,7 @@
  * The short transcript of a local agent's session: what was said, a line for each tool call, plans, and the requests
  * that still wait for an answer. It is built from the session's events alone, anew whenever they change.
  */
+import { own } from '../../../../../shared/values';
 import type {
   LocalAgentEventEntry,
   LocalAgentPermission,
@@ -169,7 +170,7 @@ class Transcript {
 
   /** Requests that are answered have left the transcript. */
   private placePermission(id: string | undefined): void {
-    const permission = id && !this.placed.has(id) ? this.session.permissions[id] : undefined;
+    const permission = id && !this.placed.has(id) ? own(this.session.permissions, id) : undefined;
     if (!id || !permission || permission.resolvedAt) return;
     this.placed.add(id);
     this.add({ key: `permission:${id}`, kind: 'permission', permission });
