@@ -114,6 +114,7 @@ const endless = Array.from({ length: 12 }, (_, level) => {
 
 const files = {
   'empty.txt': '',
+  'trip.md': 'The sign: ![Sign](./sign.svg)',
   'long.log': Array.from({ length: 100_000 }, (_, index) => `${index + 1} ${'a line of the log '.repeat(3)}`).join(
     '\n',
   ),
@@ -175,9 +176,14 @@ test('what an agent has read opens beside the conversation, whatever its kind', 
   await open('endless.svg');
   await page.waitForSelector(`${PANEL} iframe`);
   await open('sign.svg');
-  await page.waitForFunction((at) => document.querySelector(`${at} iframe`)?.clientWidth === 90, {}, PANEL);
+  const showsSign = () =>
+    page.waitForFunction((at) => document.querySelector(`${at} iframe`)?.clientWidth === 90, {}, PANEL);
+  await showsSign();
   await press(page, 'Zoom in');
   await expect.poll(panel).toContain('125%');
+  await open('trip.md');
+  await press(page, 'Preview');
+  await showsSign();
 
   // A stranger's document acts in its own frame only.
   await open('letter.docx');

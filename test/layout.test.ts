@@ -68,8 +68,11 @@ test('sessions begun elsewhere or during a break appear, and a link opens one', 
   await press('Agents');
   await openLink(`kavu://chat/${late}`);
   await expect.poll(sessions).toContain('*Begun while away');
-  await openLink(`kavu://chat/${randomUUID()}`);
-  await page.waitForSelector('::-p-text(This project session is not available for this Kavu account.)');
+  for (const unknown of [randomUUID(), '__proto__', 'constructor']) {
+    await openLink(`kavu://chat/${unknown}`);
+    await page.waitForSelector('::-p-text(This project session is not available for this Kavu account.)');
+    await press('Clear all');
+  }
   expect(await sessions()).toContain('*Begun while away');
 
   // This one comes by itself before the service has answered the link; the late answer must not open it again.

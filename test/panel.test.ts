@@ -34,7 +34,7 @@ test('what an agent shows stands beside its conversation, with the alerts of a f
   await expect.poll(body).toMatch('1/3 completed33%Read the briefWrite a draftWriting a draft...Ask for a review');
   await choose('Sketch');
   // The document's own script has run, out of reach of the page.
-  const frame = await page.waitForFrame((one) => one.url().startsWith('https://preview.'));
+  const frame = await page.waitForFrame((one) => one.url() === 'about:srcdoc');
   await frame.waitForSelector('::-p-text(A first idea. It moves.)');
   await press(page, 'Code');
   await expect.poll(body).toContain('<h1>Sketch</h1>');

@@ -6,6 +6,7 @@ import { ErrorBoundary } from './components/shared/ErrorBoundary';
 import { TooltipProvider } from './components/shared/Tooltip';
 import { dropHeldPresses } from './lib/held-keys';
 import { installErrorReporting } from './services/diagnostics';
+import { noteFailedDrawing, notesRead, useAppStore } from './store/useAppStore';
 import { useAuthStore } from './store/useAuthStore';
 import './styles.css';
 
@@ -19,7 +20,7 @@ addEventListener('keydown', dropHeldPresses, { capture: true });
 async function start(): Promise<void> {
   // What is drawn before the answer would be replaced at once.
   await Promise.race([
-    useAuthStore.getState().initialize(),
+    Promise.all([useAuthStore.getState().initialize(), notesRead]),
     new Promise((resolve) => {
       setTimeout(resolve, ANSWER_MS);
     }),
@@ -37,10 +38,9 @@ async function start(): Promise<void> {
 }
 
 /** What can't be drawn would fail again at once if it were opened by itself. */
-async function leaveConversation(): Promise<void> {
-  const { noteFailedDrawing, useAppStore } = await import('./store/useAppStore');
+function leaveConversation(): void {
   const { activeSessionId } = useAppStore.getState();
-  if (activeSessionId) noteFailedDrawing(activeSessionId);
+  if (activeSessionId) void noteFailedDrawing(activeSessionId);
 }
 
 void start();

@@ -54,8 +54,11 @@ function FileBody({ tab, file }: { tab: PanelTab; file: PanelFileContent | undef
   return file?.loading ? <CentredSpinner /> : <FileWaitingPlaceholder path={tab.path ?? ''} />;
 }
 
-const toViewerTab = ({ id, path = '', label }: PanelTab, file: PanelFileContent): AdHocFileTab => ({
+const toViewerTab = ({ id, path = '', label, workspace }: PanelTab, file: PanelFileContent): AdHocFileTab => ({
   ...file,
+  workspace,
+  // Such a tab belongs to the open conversation.
+  threadId: useAppStore.getState().activeSessionId ?? undefined,
   id,
   type: 'file',
   path,

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { PanelTab } from '../../../shared/types';
 import type { AdHocFileTab } from '../../store/usePanelStore';
-import { HtmlFrame } from '../viewer/HtmlFrame';
+import { StrangersPage } from '../viewer/StrangersPage';
 import { HtmlSourceView } from './HtmlSourceView';
 import { ViewModeSwitch } from './ViewModeSwitch';
 
@@ -13,7 +13,7 @@ export function HtmlPreviewTab({ tab: { label, content = '' } }: { tab: PanelTab
       <ViewModeSwitch mode={mode} onMode={setMode} />
       <div className="flex min-h-0 flex-1 flex-col border-t border-line">
         {mode === 'preview' ? (
-          <HtmlFrame key={content} title={label} html={content} />
+          <StrangersPage key={content} title={label} html={content} />
         ) : (
           <HtmlSourceView content={content} />
         )}

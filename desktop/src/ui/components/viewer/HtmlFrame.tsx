@@ -4,7 +4,9 @@ import { desktopBridge } from '../../services/desktop-bridge';
 
 interface HtmlFrameProps {
   title: string;
-  html: string;
+  /** What the frame is sent. */
+  html: string | { html: string; policy: string };
+  address?: string;
   /** Told of what the document sends to the window around it. It may come from a stranger. */
   onMessage?: (message: unknown) => void;
   className?: string;
@@ -16,7 +18,14 @@ interface HtmlFrameProps {
  * Another text needs another frame.
  */
 export function HtmlFrame(props: HtmlFrameProps) {
-  const { title, html, onMessage, className = 'min-h-0 w-full flex-1 bg-white scheme-light', style } = props;
+  const {
+    title,
+    html,
+    address = HTML_PREVIEW_URL,
+    onMessage,
+    className = 'min-h-0 w-full flex-1 bg-white scheme-light',
+    style,
+  } = props;
   const frame = useRef<HTMLIFrameElement>(null);
   const isSent = useRef(false);
   const take = useEffectEvent((event: MessageEvent) => {
@@ -32,6 +41,8 @@ export function HtmlFrame(props: HtmlFrameProps) {
     if (!isSent.current) frame.current?.contentWindow?.postMessage(html, '*');
     isSent.current = true;
   };
-  const source = desktopBridge() ? { src: HTML_PREVIEW_URL, onLoad: send } : { srcDoc: html };
+  const source = desktopBridge()
+    ? { src: address, onLoad: send }
+    : { srcDoc: typeof html === 'string' ? html : html.html };
   return <iframe ref={frame} {...source} title={title} sandbox="allow-scripts" className={className} style={style} />;
 }

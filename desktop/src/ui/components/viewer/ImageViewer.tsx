@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import type { AdHocFileTab } from '../../store/usePanelStore';
 import { ScrollRegion } from '../shared/ScrollRegion';
+import { CentredSpinner } from './CentredSpinner';
 import { useDataUrl } from './file-data';
 import { isVectorImage, VectorImage } from './VectorImage';
 import { ViewerNotice } from './ViewerNotice';
@@ -42,6 +43,7 @@ export function ImageViewer({ tab }: { tab: AdHocFileTab }) {
             <VectorImage
               source={source}
               alt={title}
+              waiting={<CentredSpinner />}
               onFailed={(reason) => setFailed({ source, reason })}
               maxWidth={limit}
               maxHeight={limit}

@@ -1,5 +1,4 @@
-import { useState } from 'react';
-import { CentredSpinner } from './CentredSpinner';
+import { type ReactNode, useState } from 'react';
 import { GuardedFrame } from './GuardedFrame';
 
 /** Its size is told before it is drawn, and that it has been drawn when the frame can answer again after that. */
@@ -26,17 +25,19 @@ interface VectorImageProps {
   source: string;
   alt: string;
   onFailed: (reason: string) => void;
+  /** Stands there until its size is known. */
+  waiting?: ReactNode;
   maxWidth?: string;
   maxHeight?: string;
   scale?: number;
 }
 
 /** A drawing made of instructions: a few lines of them can ask for billions of shapes. */
-export function VectorImage({ source, alt, onFailed, maxWidth, maxHeight, scale }: VectorImageProps) {
+export function VectorImage({ source, alt, onFailed, waiting, maxWidth, maxHeight, scale }: VectorImageProps) {
   const [size, setSize] = useState<{ width: number; height: number } | null>(null);
   return (
     <>
-      {!size && <CentredSpinner />}
+      {!size && waiting}
       <GuardedFrame
         key={source}
         title={alt}

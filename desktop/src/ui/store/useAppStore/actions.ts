@@ -1,6 +1,7 @@
 import { tellAtOnce } from '../notify-per-frame';
 import { restoreAgentTabs } from './agent-tabs';
 import { changedDraft, joinPrompts, openDraft, returnUnansweredPrompts } from './drafts';
+import { watchDrawing } from './held-up';
 import { removeInterruptPlaceholder } from './interrupts';
 import { NO_PENDING_START } from './pending-start';
 import {
@@ -62,6 +63,7 @@ export function createActions(store: StoreAccess): Omit<AppActions, 'handleServe
     setShowStartModal: (shown) => set({ showStartModal: shown, startCardOpened: shown }),
 
     setActiveSessionId: (id, { withDraft } = {}) => {
+      if (id) watchDrawing(id);
       set({
         ...openDraft(get(), id, withDraft),
         activeSessionId: id,

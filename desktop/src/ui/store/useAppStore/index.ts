@@ -11,6 +11,7 @@ import { registerUserReset } from '../user-reset';
 import { createActions } from './actions';
 import { applyServerEvent } from './events';
 import { refreshWrittenFiles } from './events/written-files';
+import { watchDrawing } from './held-up';
 import { initialAppData } from './initial-data';
 import { keepPrompts } from './kept-prompts';
 import type { StoreAccess } from './store-access';
@@ -38,6 +39,8 @@ const access: StoreAccess = {
 function handleServerEvent(received: ServerEvent): void {
   const event = withoutCommonNames(received);
   if (!event) return;
+  const isDrawn = event.type === 'session.history' || event.type === 'stream.message';
+  if (isDrawn && event.payload.sessionId === getNow().activeSessionId) watchDrawing(event.payload.sessionId);
   if (isStreamedPiece(event) && getNow().sessions[event.payload.sessionId]) pieces.add(event);
   else duringServerEvent(() => applyServerEvent(access, event));
 }
@@ -78,10 +81,10 @@ desktopBridge()
 
 export { SIDEBAR_WIDTH } from './actions';
 export { refreshFiles } from './events/written-files';
+export { noteFailedDrawing, notesRead } from './held-up';
 export * from './interrupts';
 export * from './message-order';
 export * from './queued-prompts';
 export { createSessionRecord, deriveSessionTitle } from './session-record';
 export * from './tool-data';
 export type * from './types';
-export { noteFailedDrawing } from './unfinished-drawing';

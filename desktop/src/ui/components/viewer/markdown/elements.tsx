@@ -3,6 +3,7 @@ import type { Components, ExtraProps } from 'react-markdown';
 import { usePanelStore } from '../../../store/usePanelStore';
 import { Tooltip } from '../../shared/Tooltip';
 import { decoded, isNetworkPath, linkTarget } from './link-target';
+import { Picture } from './Picture';
 
 /** An absolute path or one from the home folder, as agents write them into their text. */
 export const isLocalPathText = (text: string): boolean => /^[/~]\S+$/.test(text);
@@ -95,6 +96,7 @@ const heading =
 export const elements: Components = {
   a: Link,
   code: Code,
+  img: Picture,
   input: TaskMark,
   table: Table,
   h1: heading(1),

@@ -11,6 +11,8 @@ const driveLetters = [...'abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ']
 /** Markup alone gets through: no styles, frames, forms, scripts or event handlers. */
 const allowed: typeof defaultSchema = {
   ...defaultSchema,
+  // It would have another picture loaded than the one that the user sees named.
+  tagNames: defaultSchema.tagNames?.filter((name) => name !== 'source'),
   protocols: { ...defaultSchema.protocols, href: ['http', 'https', 'mailto', 'file', ...driveLetters] },
 };
 

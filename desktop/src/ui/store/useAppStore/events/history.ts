@@ -10,7 +10,6 @@ import { emptyTranscript } from '../session-record';
 import { type EventHandlers, type StoreAccess, updateSession } from '../store-access';
 import { interruptPendingTools, rebuildToolData, toolsAskedAbout } from '../tool-data';
 import type { SessionState } from '../types';
-import { noteDrawing } from '../unfinished-drawing';
 import { applySessionPatch } from '../waiting-events';
 import { isPermissionEvent } from './permissions';
 
@@ -20,7 +19,6 @@ export const historyEvents: EventHandlers = {
     const held = store.get().sessions[sessionId];
     if (!held) return;
     const isOlder = source === 'pagination';
-    if (store.get().activeSessionId === sessionId) noteDrawing(sessionId);
     // Asked for before the newest page was read anew: between the two something would be missing for good.
     if (isOlder && page.beforeSeq !== held.nextBeforeSeq) return;
     updateSession(store, sessionId, (record) => {

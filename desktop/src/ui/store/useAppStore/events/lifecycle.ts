@@ -1,5 +1,6 @@
 /** Sessions come, change their status and go. */
 
+import { mayHoldUpPage } from '../held-up';
 import { dropEmptyAssistantMessages } from '../message-order';
 import { isAwaitedStart, startOf, withoutStart } from '../pending-start';
 import { reconcileQueuedPrompts } from '../queue-check';
@@ -9,7 +10,6 @@ import { createSessionRecord, refreshFromStored, withFields } from '../session-r
 import { type EventHandlers, updateSession } from '../store-access';
 import { interruptPendingTools, toolsAskedAbout } from '../tool-data';
 import type { SessionState, Sessions } from '../types';
-import { mayHoldUpPage } from '../unfinished-drawing';
 import { applySessionPatch, forgetSessionBuffers, stashSessionPatch } from '../waiting-events';
 
 /** An open session that the list leaves out stays while there is something in it to lose. */

@@ -1,0 +1,85 @@
+/** What agents, and those who talk them into something, put before the user. */
+import { randomUUID } from 'node:crypto';
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type LocalService, startService } from '../service';
+import type { AccountTokens } from '../service/control';
+import { type Application, createDesk, type Desk, press, signIn, startApplication, startSession } from './application';
+
+let service: LocalService;
+let page: Page;
+let desk: Desk;
+let application: Application;
+let account: AccountTokens;
+
+async function open(): Promise<void> {
+  application = startApplication(desk, { backendUrl: service.url });
+  page = await application.page();
+  await signIn(page, service, account.email);
+}
+
+beforeAll(async () => {
+  service = await startService({ quiet: true, pace: 0 });
+  account = service.control.createAccount();
+  desk = createDesk();
+  await open();
+  await page.waitForSelector('button[aria-label^="Choose folder: …"]');
+});
+afterAll(async () => {
+  await desk?.remove();
+  await service?.close();
+});
+
+test('nothing is asked of a foreign host before the user has seen its name', async () => {
+  const asked: string[] = [];
+  page.on('request', (request) => {
+    if (request.url().includes('example.com')) asked.push(request.url());
+  });
+  const picture = 'https://example.com/dot.png?told=secret';
+  await startSession(
+    page,
+    `#repeat Done. ![Dot](${picture}) <picture><source srcset="${picture}"><img alt=""></picture> #wait`,
+  );
+  const show = await page.waitForSelector('::-p-aria([name="Dot: Show picture from example.com"][role="button"])');
+
+  const { threadId } = service.control.threads(account.userId).find(({ title }) => title.includes('Dot'))!;
+  const content = `<p>Figures</p><img src="${picture}"><script>location = '${picture}'</script><a href="https://example.com/more">More</a>`;
+  service.control.pushThreadEvent(threadId, 'panel_update', {
+    tabs: [{ id: 'p', label: 'Page', type: 'html', content }],
+    select_tab_id: 'p',
+  });
+  await page.waitForSelector('#right-panel ::-p-text(Nothing was loaded from example.com.)');
+  expect(asked).toEqual([]);
+
+  await show!.click();
+  await expect.poll(() => asked).toEqual([picture]);
+  await press(page, 'Load');
+  await page.waitForSelector('#right-panel ::-p-text(Nothing was loaded)', { hidden: true });
+});
+
+test('a conversation that held up the page is not opened by itself', async () => {
+  const [first, second] = [randomUUID(), randomUUID()];
+  const isOpen = (title: string) => page.waitForSelector(`[aria-label="Sessions"] [aria-current]::-p-text(${title})`);
+  for (const [id, title] of [
+    [first, 'Porto'],
+    [second, 'Lisbon'],
+  ] as const) {
+    service.control.prompt(account.userId, id, title);
+    await page.waitForSelector(`[aria-label="Sessions"] ::-p-text(${title})`);
+    await service.control.settled(id);
+  }
+  await page.reload();
+  await isOpen('Lisbon');
+  // Whatever comes next takes longer to draw than anyone waits.
+  await page.evaluate(() => {
+    const hold = () => {
+      for (const end = Date.now() + 60_000; Date.now() < end; );
+    };
+    new MutationObserver(hold).observe(document.querySelector('main')!, { subtree: true, childList: true });
+  });
+  service.control.prompt(account.userId, second, 'Hello again');
+  await new Promise((resolve) => setTimeout(resolve, 7000));
+  await application.kill();
+  await open();
+  await isOpen('Porto');
+});
