@@ -263,7 +263,7 @@ test('an edit outlives what the agent writes meanwhile, and a save that fails', 
 });
 
 test("the project's own files can be looked through, also after a listing has failed", async () => {
-  service.control.fail({ path: /^\/api\/workspace\/.*\/files/, status: 503, body: { detail: 'The computer sleeps' } });
+  service.control.fail({ path: /^\/api\/workspace\/.*\/files/, status: 409, body: { detail: 'The computer sleeps' } });
   await page.locator('#right-panel [role="tab"]').click();
   await expect.poll(panel).toMatch(/party.*The computer sleepsRetryClick a file to view$/);
   await press(page, 'Retry');
