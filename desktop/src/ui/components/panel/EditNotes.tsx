@@ -1,4 +1,7 @@
+import { useState } from 'react';
+import { Button } from '../shared/Button';
 import type { TextEdit } from '../viewer/CodeEditor';
+import { NumberedText } from '../viewer/NumberedText';
 
 interface EditNotesProps {
   edit: TextEdit | undefined;
@@ -9,6 +12,7 @@ interface EditNotesProps {
 
 /** What the user has to know about an edit, above its text. */
 export function EditNotes({ edit, content, problem }: EditNotesProps) {
+  const [isShown, setShown] = useState(false);
   const isOverwriting = edit && content !== undefined && content !== edit.from && content !== edit.text;
   return (
     <>
@@ -18,9 +22,19 @@ export function EditNotes({ edit, content, problem }: EditNotesProps) {
         </p>
       )}
       {isOverwriting && (
-        <p role="status" className="flex-none px-3 py-1.5 text-sm text-warning">
-          The file has changed since you began. Saving replaces that change.
-        </p>
+        <div className="flex flex-none flex-col items-start gap-1 px-3 py-1.5 text-sm">
+          <p role="status" className="text-warning">
+            The file has changed since you began. Saving replaces that change.
+          </p>
+          <Button variant="link" size="none" aria-expanded={isShown} onClick={() => setShown(!isShown)}>
+            {isShown ? 'Hide the changed file' : 'Show the changed file'}
+          </Button>
+          {isShown && (
+            <div className="h-44 w-full overflow-hidden rounded-md border border-line">
+              <NumberedText text={content} label="The changed file" language="plaintext" />
+            </div>
+          )}
+        </div>
       )}
     </>
   );

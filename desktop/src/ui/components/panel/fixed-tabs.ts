@@ -1,3 +1,4 @@
+import { useAppStore } from '../../store/useAppStore';
 import { localAgentSessionsOf } from '../../store/usePanelStore/local-agents';
 import {
   AGENT_FILES_TAB,
@@ -22,6 +23,12 @@ export interface FixedTab {
   /** Counts what is new in it. */
   unread?: (panel: PanelState) => number;
   load: LoadComponent<PanelSubject>;
+}
+
+function waitingRequests(panel: PanelState): number {
+  const sessions = localAgentSessionsOf(panel, useAppStore.getState().activeSessionId);
+  const requests = sessions.flatMap(({ permissions }) => Object.values(permissions));
+  return requests.filter(({ resolvedAt }) => resolvedAt === undefined).length;
 }
 
 /** The panel's own tabs, in their order; those that an agent puts there come before them. */
@@ -49,6 +56,8 @@ export const FIXED_TABS: readonly FixedTab[] = [
     id: LOCAL_AGENTS_TAB,
     label: 'Local Agents',
     isPresent: ({ sessionId }, panel) => localAgentSessionsOf(panel, sessionId).length > 0,
+    // Where the user is writing in another tab, a request doesn't bring this one into view.
+    unread: waitingRequests,
     load: () => import('./LocalAgentSessionsView').then((module) => module.LocalAgentSessionsView),
   },
   {

@@ -24,7 +24,7 @@ function PanelTabButton({ tab, isCurrent }: { tab: PanelTab | FixedTab; isCurren
     <TabButton
       label={tab.label}
       hint={'hint' in tab ? tab.hint : undefined}
-      unread={unread}
+      unread={isCurrent ? 0 : unread}
       isCurrent={isCurrent}
       onChoose={() => usePanelStore.getState().setActiveTab(tab.id)}
       panelId={PANEL_BODY_ID}
