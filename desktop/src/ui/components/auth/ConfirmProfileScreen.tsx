@@ -1,16 +1,17 @@
 import { Shuffle } from 'lucide-react';
-import { useId, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { webSitePage } from '../../lib/web-site';
 import { useAuthStore } from '../../store/useAuthStore';
 import { ONBOARDING_CONFIRM_TEXT, useProfileStore } from '../../store/useProfileStore';
 import { AgentAvatar } from '../shared/AgentAvatar';
 import { Button } from '../shared/Button';
 import { ExternalLink } from '../shared/ExternalLink';
+import { Field } from '../shared/Field';
 import { Input } from '../shared/Input';
 import { mergeClassNames } from '../shared/mergeClassNames';
 import { AuthForm } from './AuthForm';
 import { AuthFrame } from './AuthFrame';
-import { AuthHeading, AuthMessage, AuthPrimaryButton, authField, FieldLabel } from './auth-controls';
+import { AuthHeading, AuthMessage, AuthPrimaryButton, authField } from './auth-controls';
 
 /** Name, handle and picture, confirmed once before the main layout opens. */
 export function ConfirmProfileScreen() {
@@ -18,7 +19,6 @@ export function ConfirmProfileScreen() {
   const { user, isSigningOut, logoutError, logout } = useAuthStore();
   const [displayName, setDisplayName] = useState(profile?.display_name ?? '');
   const [username, setUsername] = useState(profile?.username ?? '');
-  const ids = { displayName: useId(), username: useId() };
   const isHeld = saving || avatarSaving || isSigningOut;
 
   return (
@@ -34,10 +34,8 @@ export function ConfirmProfileScreen() {
       />
       <AvatarChoice name={displayName} />
       <AuthForm onSubmit={() => completeOnboarding({ display_name: displayName, username })} busy={saving}>
-        <div className="flex flex-col gap-1.5">
-          <FieldLabel htmlFor={ids.displayName}>Display name</FieldLabel>
+        <Field label="Display name">
           <Input
-            id={ids.displayName}
             autoComplete="name"
             placeholder="Display name"
             value={displayName}
@@ -46,15 +44,13 @@ export function ConfirmProfileScreen() {
             autoFocus
             className={authField}
           />
-        </div>
-        <div className="flex flex-col gap-1.5">
-          <FieldLabel htmlFor={ids.username}>Username</FieldLabel>
+        </Field>
+        <Field label="Username">
           <div className="relative flex items-center">
             <span aria-hidden="true" className="pointer-events-none absolute left-3.5 text-reading text-ink-500">
               @
             </span>
             <Input
-              id={ids.username}
               autoComplete="off"
               autoCapitalize="none"
               spellCheck={false}
@@ -65,7 +61,7 @@ export function ConfirmProfileScreen() {
               className={`${authField} pl-8`}
             />
           </div>
-        </div>
+        </Field>
         <p className="flex gap-4 text-sm">
           <ExternalLink href={webSitePage('/terms/')}>Terms</ExternalLink>
           <ExternalLink href={webSitePage('/privacy/')}>Privacy Policy</ExternalLink>

@@ -1,8 +1,8 @@
 import { Eye, EyeOff } from 'lucide-react';
-import { useId } from 'react';
 import { Button } from '../shared/Button';
+import { Field } from '../shared/Field';
 import { Input } from '../shared/Input';
-import { authField, FieldLabel } from './auth-controls';
+import { authField } from './auth-controls';
 
 interface PasswordFieldProps {
   label: string;
@@ -18,14 +18,11 @@ interface PasswordFieldProps {
 
 export function PasswordField(props: PasswordFieldProps) {
   const { label, value, onChange, suggestion, busy, isShown, onShownChange, autoFocus } = props;
-  const id = useId();
   const Icon = isShown ? EyeOff : Eye;
   return (
-    <div className="flex flex-col gap-1.5">
-      <FieldLabel htmlFor={id}>{label}</FieldLabel>
+    <Field label={label}>
       <div className="relative flex items-center">
         <Input
-          id={id}
           type={isShown ? 'text' : 'password'}
           autoComplete={suggestion}
           spellCheck={false}
@@ -47,6 +44,6 @@ export function PasswordField(props: PasswordFieldProps) {
           </Button>
         )}
       </div>
-    </div>
+    </Field>
   );
 }

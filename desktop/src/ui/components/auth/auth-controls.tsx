@@ -1,7 +1,8 @@
 /** The pieces that the sign-in screens are made of. */
 import { Mail } from 'lucide-react';
-import { type ReactNode, useId } from 'react';
+import type { ReactNode } from 'react';
 import { Button } from '../shared/Button';
+import { Field } from '../shared/Field';
 import { Input } from '../shared/Input';
 import { MessageBox } from '../shared/MessageBox';
 import { Spinner } from '../shared/Spinner';
@@ -69,6 +70,8 @@ export const AuthProviderButton = ({ icon, label, onClick, disabled }: AuthProvi
   </Button>
 );
 
+const PLACEHOLDER = 'Email address';
+
 interface EmailFieldProps {
   email: string;
   setEmail: (email: string) => void;
@@ -78,26 +81,15 @@ interface EmailFieldProps {
   placeholderOnly?: boolean;
 }
 
-export const FieldLabel = ({ htmlFor, children }: { htmlFor: string; children: string }) => (
-  <label htmlFor={htmlFor} className="text-base font-medium text-ink-700">
-    {children}
-  </label>
-);
-
 export function EmailField({ email, setEmail, busy, autoFocus = false, placeholderOnly = false }: EmailFieldProps) {
-  const id = useId();
-  const placeholder = placeholderOnly ? 'Email address' : undefined;
   return (
-    <div className="flex flex-col gap-1.5">
-      {!placeholderOnly && <FieldLabel htmlFor={id}>Email</FieldLabel>}
+    <Field label={placeholderOnly ? PLACEHOLDER : 'Email'} hideLabel={placeholderOnly}>
       <div className="relative flex items-center">
         <Mail size={16} aria-hidden="true" className="pointer-events-none absolute left-3.5 text-ink-500" />
         <Input
-          id={id}
           type="email"
           autoComplete="email"
-          aria-label={placeholder}
-          placeholder={placeholder}
+          placeholder={placeholderOnly ? PLACEHOLDER : undefined}
           value={email}
           onChange={(event) => setEmail(event.target.value)}
           disabled={busy}
@@ -105,6 +97,6 @@ export function EmailField({ email, setEmail, busy, autoFocus = false, placehold
           className={`${authField} pl-10`}
         />
       </div>
-    </div>
+    </Field>
   );
 }
