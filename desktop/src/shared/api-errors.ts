@@ -3,8 +3,6 @@ import { backendErrorMessage, responseErrorMessage } from '../../../shared/http/
 
 export { backendErrorMessage, responseErrorMessage };
 
-export const formatApiErrorDetail = (detail: unknown): string | undefined => backendErrorMessage(detail);
-
 export const formatApiErrorBody = (body: unknown, fallback: string): string => backendErrorMessage(body) || fallback;
 
 /** Fails with the reply's own message, or the fallback, unless the reply is a success. */

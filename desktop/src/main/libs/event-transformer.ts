@@ -5,9 +5,7 @@ import type {
   AssistantMessage,
   ContentBlock,
   PromptResource,
-  ResultMessage,
   SessionMessage,
-  SystemInitMessage,
   ToolResultBlock,
   ToolResultMessage,
   ToolUseBlock,
@@ -143,29 +141,6 @@ export function transformToolCallResult(data: Data): ToolResultMessage {
     message: { id: identity.uuid, type: 'message', role: 'user', content: [result] },
   };
 }
-
-export const createInitMessage = (sessionId: string): SystemInitMessage => ({
-  type: 'system',
-  subtype: 'init',
-  session_id: sessionId,
-  uuid: randomUUID(),
-  tools: [],
-  mcp_servers: [],
-});
-
-export const createResultMessage = (
-  threadId: string,
-  success: boolean,
-  result?: string,
-  error?: string,
-): ResultMessage => ({
-  type: 'result',
-  subtype: success ? 'success' : 'error',
-  uuid: randomUUID(),
-  result,
-  error,
-  session_id: threadId,
-});
 
 function parseToolArgs(args: unknown): Record<string, unknown> {
   if (!args) return {};

@@ -5,7 +5,7 @@ import { authorize, type BackendRequestOptions, backendCall, backendJson, backen
 import type { ChatAnswer, ChatRequestBody, InterruptFeedback } from './types';
 
 /** Body of a message, its members without a value left out. */
-export const messageBody = ({ messages, resources, queue_item_id, ...body }: ChatRequestBody): object => ({
+const messageBody = ({ messages, resources, queue_item_id, ...body }: ChatRequestBody): object => ({
   thread_id: body.thread_id,
   content: messages[0]?.content ?? '',
   resources: resources ?? [],

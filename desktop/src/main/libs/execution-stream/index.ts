@@ -1,5 +1,4 @@
 export { parseSSELine } from '../event-stream';
 export * from './pending-permissions';
 export * from './read';
-export * from './start-chat-stream';
 export * from './subscribe';

@@ -103,11 +103,6 @@ export function broadcastPermissionRequest(
   broadcast({ type: 'permission.request', payload });
 }
 
-/** Dismisses every open request of the session. */
-export function broadcastPermissionDismissed(sessionId: string): void {
-  broadcast({ type: 'permission.dismissed', payload: { sessionId } });
-}
-
 export function broadcastPermissionRequestDismissed(sessionId: string, toolUseId: string): void {
   broadcast({ type: 'permission.dismissed', payload: { sessionId, toolUseId } });
 }

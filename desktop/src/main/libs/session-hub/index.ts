@@ -4,7 +4,6 @@ export {
   broadcastA2AConversationUpdated,
   broadcastConfirmedUserPromptFallback,
   broadcastLocalAgentEvent,
-  broadcastPermissionDismissed,
   broadcastPermissionRequest,
   broadcastPermissionRequestDismissed,
   broadcastSessionCreated,

@@ -37,7 +37,7 @@ export function useSessionLinks({ onOpenRequest, onOpenDocumentTask }: LinkTarge
       setPending((held) => (held?.id === link.id ? held : link));
     };
     links.getPending().then(take, (error: unknown) => {
-      reportHandled(error, 'desktop/src/ui/components/layout/useSessionLinks:1');
+      reportHandled(error);
     });
     const unsubscribe = links.onOpen(take);
     return () => {
@@ -57,7 +57,7 @@ export function useSessionLinks({ onOpenRequest, onOpenDocumentTask }: LinkTarge
       setPending((held) => (held?.id === id ? null : held));
       desktopBridge()
         ?.sessionLink?.clearPending(id)
-        .catch((error: unknown) => reportHandled(error, 'desktop/src/ui/components/layout/useSessionLinks:2'));
+        .catch((error: unknown) => reportHandled(error));
     };
     const finishThread = (session?: StoredSession | null, errorText?: string) => {
       // The session may have come by itself while it was looked up: it is open, or the user has gone on to another.
@@ -85,7 +85,7 @@ export function useSessionLinks({ onOpenRequest, onOpenDocumentTask }: LinkTarge
         .then(
           (session) => finishThread(session),
           (error: unknown) => {
-            reportHandled(error, 'desktop/src/ui/components/layout/useSessionLinks:3');
+            reportHandled(error);
             finishThread(null, 'Kavu could not open this project session. Try again.');
           },
         )

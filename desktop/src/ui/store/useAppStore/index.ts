@@ -76,7 +76,7 @@ desktopBridge()
   ?.getClientId?.()
   .then(
     (id) => useAppStore.setState({ _clientId: id }),
-    (error: unknown) => reportHandled(error, 'desktop/src/ui/store/useAppStore/index:1'),
+    (error: unknown) => reportHandled(error),
   );
 
 export { SIDEBAR_WIDTH } from './actions';
