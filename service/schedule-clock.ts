@@ -1,11 +1,10 @@
 /** Does the agents' tasks when their time comes: a task is a prompt to its conversation. */
-import { randomUUID } from 'node:crypto';
 import { Cron } from 'croner';
+import { askAgent } from './ask-agent';
 import { areaState, newId, nowText, type Service } from './service';
 import { agentsOf } from './state/agents';
 import { type Schedule, schedulesOf } from './state/schedules';
 import { threadsOf } from './state/threads';
-import { turnsOf } from './turns';
 
 interface Job {
   stop(): void;
@@ -87,20 +86,7 @@ class ScheduleClock {
     const agent = agents.find(userId, agentId);
     const thread = threads.get(thread_id) ?? (agent && agents.defaultThread(agent));
     if (!thread) return { error: 'The agent is gone.' };
-    const promptId = randomUUID();
-    const turns = turnsOf(this.service);
-    turns.post(thread, { id: promptId, content: instruction, resources: [] });
-    await turns.settled(thread.id);
-    if (!threads.get(thread.id)) return { error: 'The conversation was deleted.' };
-    const events = threads.log(thread).since(undefined) ?? [];
-    const place = events.findIndex(({ data }) => data.queue_item_id === promptId);
-    if (place < 0) return { error: 'The conversation has stopped with an error. The task waits there.' };
-    const own = events.slice(place + 1);
-    const next = own.findIndex(({ type }) => type === 'user_message');
-    const said = next < 0 ? own : own.slice(0, next);
-    const failure = said.find(({ type }) => type === 'error');
-    const answer = said.findLast(({ type }) => type === 'assistant_message');
-    return { summary: answer && String(answer.data.content), error: failure && String(failure.data.error) };
+    return askAgent(this.service, thread, { content: instruction });
   }
 }
 

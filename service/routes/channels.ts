@@ -1,8 +1,13 @@
-/** Messaging accounts of agents. What lets into an account is taken in and never given out again. */
-import { type Body, readBody, refuse, required } from '../answers';
+/**
+ * Messaging accounts of agents. What lets into an account is taken in and never given out again. What somebody writes
+ * to one goes to its agent, and the agent's answer back through the computer that serves the account.
+ */
+import { type Body, readBody, refuse, required, textOf } from '../answers';
+import { askAgent } from '../ask-agent';
 import type { Table } from '../data-file';
-import type { App, Service } from '../service';
+import { type App, newId, type Service } from '../service';
 import { agentsOf } from '../state/agents';
+import { filesOf } from '../state/files';
 
 type Channel = Body & { agentId: string; channel: string; account_id: string };
 
@@ -57,4 +62,44 @@ export function register(app: App, service: Service): void {
     channels.delete(keyOf(agent.id, c.req.param('channel'), required(query, 'account_id')));
     return c.json({ deleted: true });
   });
+
+  app.post('/api/channels/media/upload', async (c) => {
+    const { file } = await c.req.parseBody();
+    if (!(file instanceof File)) refuse(422, 'The file is missing.');
+    const { id, name, type } = await filesOf(service).keep(c.var.userId, file);
+    return c.json({ media_id: id, media_url: `/api/channels/media/${id}`, filename: name, mime_type: type });
+  });
+
+  app.post('/api/channels/:channel/bridge-inbound', async (c) => {
+    const name = c.req.param('channel');
+    const message = await readBody(c);
+    const accountId = required(message, 'account_id');
+    const channel = channels.all().find((one) => {
+      const isSame = one.channel === name && one.account_id === accountId && one.enabled !== false;
+      return isSame && agentsOf(service).find(c.var.userId, one.agentId);
+    });
+    if (!channel) refuse(404, 'No agent has this account.');
+    void answer(c.var.userId, channel, message);
+    return c.json({ received: true });
+  });
+
+  async function answer(userId: string, { agentId, channel, account_id, machine_id }: Channel, message: Body) {
+    const agents = agentsOf(service);
+    const agent = agents.find(userId, agentId);
+    if (!agent) return;
+    const [chat, mediaUrl] = [textOf(message.conversationId), textOf(message.mediaUrl)];
+    const { summary } = await askAgent(service, agents.defaultThread(agent), {
+      content: textOf(message.content),
+      author: { sender_name: textOf(message.senderName), channel, author_role: 'external' },
+      resources: mediaUrl
+        ? [{ uri: mediaUrl, title: textOf(message.mediaFilename), type: textOf(message.mediaType) }]
+        : [],
+    });
+    if (!summary || !chat) return;
+    const [event, data] =
+      channel === 'wechat'
+        ? ['wechat_reply', { request_id: newId('request'), conversation_id: chat, text: summary }]
+        : ['whatsapp_send', { payload: { type: 'send', chatId: chat, text: summary } }];
+    service.streams.send('machine', textOf(machine_id), event as string, { account_id, ...(data as object) });
+  }
 }

@@ -209,8 +209,8 @@ export function browserPage({ attached, bridgeScript, onWatch }: PageParts): Bro
       if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
       return result.value;
     },
-    async screenshot() {
-      const { data } = await (await ready).send('Page.captureScreenshot', { format: 'png' });
+    async screenshot(options) {
+      const { data } = await (await ready).send('Page.captureScreenshot', { format: 'png', ...options });
       return Buffer.from(data, 'base64');
     },
     async click(x, y) {
@@ -221,6 +221,9 @@ export function browserPage({ attached, bridgeScript, onWatch }: PageParts): Bro
     },
     async typeText(text) {
       for (const character of text) await dispatchKey({ type: 'char', text: character === '\n' ? '\r' : character });
+    },
+    async insertText(text) {
+      await (await ready).send('Input.insertText', { text });
     },
     async pressKey(key, modifiers = []) {
       const event = { ...keyEvent(key), modifiers: modifierBits(modifiers) };

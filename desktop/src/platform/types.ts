@@ -108,6 +108,14 @@ export type PageFailure =
   | { kind: 'bridge-script-failed'; error: Error }
   | { kind: 'process-gone'; reason: string; exitCode: number };
 
+export interface PictureOptions {
+  format?: 'png' | 'jpeg';
+  /** 1 to 100, of a JPEG. */
+  quality?: number;
+  /** In page coordinates; `scale` makes the picture smaller. */
+  clip?: { x: number; y: number; width: number; height: number; scale: number };
+}
+
 /** The page inside a window. */
 export interface WindowPage {
   loadFile(path: string): Promise<void>;
@@ -119,11 +127,13 @@ export interface WindowPage {
   onContextMenu(listener: (params: PageContextMenuParams) => void): Undo;
   /** Runs a script in the page and gives its structured result (development control server only). */
   evaluate(script: string): Promise<unknown>;
-  /** A PNG picture of the page. */
-  screenshot(): Promise<Buffer>;
+  /** A picture of the page, or of a part of it; a whole PNG by default. */
+  screenshot(options?: PictureOptions): Promise<Buffer>;
   /** One left click at page coordinates. */
   click(x: number, y: number): Promise<void>;
   typeText(text: string): Promise<void>;
+  /** Puts text where the focus is, at once and without keys. */
+  insertText(text: string): Promise<void>;
   pressKey(key: string, modifiers?: ('alt' | 'control' | 'meta' | 'shift')[]): Promise<void>;
 }
 

@@ -1,6 +1,7 @@
 /** Keeps this machine's command stream open while a user is signed in, and carries out its commands. */
 import { reportHandled } from '../../shared/report-handled';
 import { pushToMainWindow } from '../main-window';
+import { bridgeCommands } from './desktop-control-bridges';
 import {
   type DesktopControlHandlers,
   processDesktopControlSSE,
@@ -10,7 +11,6 @@ import { createStreamLoop } from './event-stream';
 import { handleSpawnWorkspaceEvent, type SpawnWorkspaceEvent } from './subscriptions';
 import { getMachineId } from './system-info';
 
-/** Commands for the messaging bridges have no handler as long as this version runs none. */
 const handlers: DesktopControlHandlers = {
   onSpawnWorkspace: async (command) => {
     const event = command as unknown as SpawnWorkspaceEvent;
@@ -22,6 +22,7 @@ const handlers: DesktopControlHandlers = {
     }
   },
   onPendingConversation: async (command) => pushToMainWindow('pending-conversation', command),
+  ...bridgeCommands,
 };
 
 const loop = createStreamLoop({

@@ -4,11 +4,20 @@ import { getAuthHeader } from './auth';
 import { backendUrl, bodyText, renewSessionAfter } from './backend-client';
 
 export async function uploadFile(request: UploadFileRequest): Promise<unknown> {
-  const headers = await getAuthHeader();
   const form = new FormData();
   const file = new Blob([request.data as Uint8Array<ArrayBuffer>], { type: request.mimeType });
   form.append(request.fieldName, file, request.fileName);
-  const reply = await fetch(backendUrl(request.path), { method: 'POST', headers, body: form });
+  return sendForm(request.path, form, await getAuthHeader());
+}
+
+/** Sends a form with files, in the name of whoever the header stands for. */
+export async function sendForm(
+  path: string,
+  body: FormData,
+  headers: Record<string, string>,
+  signal?: AbortSignal,
+): Promise<unknown> {
+  const reply = await fetch(backendUrl(path), { method: 'POST', headers, body, signal });
   renewSessionAfter(reply, headers);
   if (!reply.ok) throw new Error((await bodyText(reply)) || `Upload failed (${reply.status})`);
   return reply.json();

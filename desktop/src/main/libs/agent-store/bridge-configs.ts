@@ -2,12 +2,13 @@
  * Messaging accounts that a program on this computer serves: one small file each in the agent's folder tells which of
  * them start by themselves, also while the service is away.
  */
-import { existsSync, readdirSync, rmSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { isPlainObject, isText } from '../../../shared/values';
+import { reportHandled } from '../../../shared/report-handled';
+import { asPlainObject, isPlainObject, isText } from '../../../shared/values';
 import { writeFileAtomicallySync } from '../files';
 import { getMachineId } from '../system-info';
-import { agentDirIn, getUserRoot } from './folders';
+import { agentDirIn, agentsDirIn, getUserRoot } from './folders';
 import { backendFetch, bodyRecord } from './request';
 
 export const DESKTOP_BRIDGE_CHANNELS = ['whatsapp', 'wechat'];
@@ -65,5 +66,33 @@ export async function syncLocalDesktopBridgeConfigs(agentSlug: string): Promise<
   const folder = folderOf(userRoot, slug);
   for (const name of existsSync(folder) ? readdirSync(folder) : []) {
     if (FILE_NAME.test(name) && !wanted.has(name)) rmSync(join(folder, name));
+  }
+}
+
+/** The accounts of a channel that are switched on for any of the user's agents, each once. */
+export async function enabledBridgeAccounts(channel: string): Promise<string[]> {
+  const userRoot = await getUserRoot();
+  const agents = agentsDirIn(userRoot);
+  if (!existsSync(agents)) return [];
+  const accounts = new Set<string>();
+  for (const slug of readdirSync(agents)) {
+    const folder = folderOf(userRoot, slug);
+    for (const name of existsSync(folder) ? readdirSync(folder) : []) {
+      if (FILE_NAME.exec(name)?.[1] !== channel) continue;
+      const config = readConfig(join(folder, name));
+      const accountId = String(config?.account_id ?? '').trim();
+      const isDesktop = (config?.bridge_mode || 'desktop') === 'desktop';
+      if (config?.channel === channel && config.enabled === true && isDesktop && accountId) accounts.add(accountId);
+    }
+  }
+  return [...accounts];
+}
+
+function readConfig(path: string) {
+  try {
+    return asPlainObject(JSON.parse(readFileSync(path, 'utf8')));
+  } catch (error) {
+    reportHandled(error);
+    return null;
   }
 }

@@ -8,6 +8,7 @@ import {
 } from '../agent-store';
 import { currentUserId } from '../auth';
 import { fetchDefaultThread } from '../backend-client';
+import { withBridgesInStep } from '../channel-bridges/in-step';
 import { listThread } from '../startup-sync';
 import { ensureDefaultUserScopeMachineId } from '../user-config';
 
@@ -23,8 +24,10 @@ export async function runAuthenticatedDesktopBootstrap(prefix: string): Promise<
     await forAll(agents, `${prefix} Failed to seed local files for`, (agent) =>
       ensureLocalAgentFilesReady(agent.slug, agent),
     );
-    await forAll(agents, `${prefix} Failed to sync local desktop bridge configs for`, ({ slug }) =>
-      syncLocalDesktopBridgeConfigs(slug),
+    await withBridgesInStep(() =>
+      forAll(agents, `${prefix} Failed to sync local desktop bridge configs for`, ({ slug }) =>
+        syncLocalDesktopBridgeConfigs(slug),
+      ),
     );
     await forAll(agents, `${prefix} Failed to ensure main thread for`, async ({ slug }) => {
       const { thread_id } = await fetchDefaultThread(slug);

@@ -22,6 +22,7 @@ const { noteNow } = vi.hoisted(() => ({
 }));
 
 vi.mock('../../main-window', () => ({ pushToMainWindow: noteNow('push') }));
+vi.mock('../channel-bridges/in-step', () => ({ withBridgesInStep: (sync: () => Promise<void>) => sync() }));
 vi.mock('../auth', () => ({
   initAuth: note('initAuth'),
   getToken: async () => answers.token,

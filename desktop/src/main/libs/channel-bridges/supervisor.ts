@@ -1,0 +1,285 @@
+/**
+ * Runs a messaging network's bridge: a program for each account, which signs in there, tells what arrives and sends
+ * what it is given. Both sides speak in lines of JSON. What the networks differ in, each brings along.
+ */
+import type { ChildProcess } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { app } from '../../../platform';
+import { keyedQueue } from '../../../shared/async';
+import { reportHandled } from '../../../shared/report-handled';
+import type { ChannelBridgeState, ChannelBridgeStatus } from '../../../shared/types';
+import { asPlainObject, type Fields } from '../../../shared/values';
+import { pushToMainWindow } from '../../main-window';
+import { enabledBridgeAccounts } from '../agent-store';
+import { isChildRunning, readChildLines, startChildProgram, writeChildLine } from '../child-program';
+import { isRecordedProgram, openProcessFile, type ProcessRecord } from '../process-file';
+import { getScriptHostSpawnConfig, productScript } from '../script-host-runtime';
+import { type InboundMessage, relayInboundMessage } from './relay';
+
+export type BridgeChannel = 'wechat' | 'whatsapp';
+
+export interface RunningBridge extends Omit<ChannelBridgeStatus, 'pid'> {
+  process: ChildProcess;
+  startedAt: number;
+}
+
+type Details = Pick<RunningBridge, 'error' | 'connectedJid' | 'connectedName'>;
+
+export interface ChannelKind {
+  channel: BridgeChannel;
+  /** What its program is given besides the account; `folder` holds the account's sign-in. */
+  start: (folder: string, accountId: string) => { args: string[]; env?: Record<string, string> };
+  missing: (script: string) => string;
+  /** Whether the account was paired on this computer, so that it can come back by itself. */
+  isPaired: (folder: string, accountId: string) => boolean;
+  /** Everything that the bridge tells but messages. */
+  onLine: (line: Fields, bridge: RunningBridge) => void;
+  toInbound: (message: Fields, accountId: string) => InboundMessage;
+  /** Why a command was not answered. */
+  failures: Record<'notRunning' | 'noInput' | 'exited' | 'failed' | 'shutDown', (accountId: string) => string>;
+}
+
+export interface BridgeCommand extends Fields {
+  requestId: string;
+}
+
+interface PendingBridgeRequest {
+  accountId: string;
+  complete: (result: Fields) => void;
+  fail: (error: Error) => void;
+}
+
+interface TrackedBridgeRecord extends ProcessRecord {
+  accountId: string;
+  startedAt: number;
+}
+
+export class ChannelBridges {
+  private readonly running = new Map<string, RunningBridge>();
+  private readonly pending = new Map<string, PendingBridgeRequest>();
+  private readonly inTurn = keyedQueue<string>();
+  private readonly tracked;
+  private readonly name;
+  /** Ends with the user: what was begun in an earlier one is no longer wanted. */
+  private era = {};
+
+  constructor(private readonly kind: ChannelKind) {
+    this.name = `${kind.channel}-bridge`;
+    this.tracked = openProcessFile<TrackedBridgeRecord>({
+      name: `${this.name}s.json`,
+      tag: `[${this.name}]`,
+      key: 'accountId',
+      isComplete: () => true,
+    });
+  }
+
+  /** Starts and stops of one account take turns, so that it never has two bridges. */
+  readonly start = (accountId: string): Promise<void> => {
+    const { era } = this;
+    return this.inTurn(accountId, () => this.startIn(era, accountId));
+  };
+
+  readonly stop = (accountId: string): Promise<void> =>
+    this.inTurn(accountId, async () => {
+      const bridge = this.running.get(accountId);
+      if (!bridge) return;
+      this.kill(bridge);
+      this.running.delete(accountId);
+      this.tracked.delete(accountId);
+      this.tell(accountId, 'stopped');
+    });
+
+  readonly stopAll = (): void => {
+    this.era = {};
+    for (const bridge of this.running.values()) this.kill(bridge);
+    this.failRequests('shutDown');
+    this.running.clear();
+    this.tracked.clear();
+  };
+
+  readonly status = (accountId: string): ChannelBridgeStatus => {
+    const bridge = this.running.get(accountId);
+    if (!bridge) return { accountId, status: 'stopped' };
+    const { process, ...status } = bridge;
+    return { ...status, pid: process.pid };
+  };
+
+  /** At the start: ends what an earlier run has left behind. */
+  readonly cleanupOrphans = (): void => {
+    const records = this.tracked.all();
+    if (records.length === 0) return;
+    for (const record of records) {
+      if (!isRecordedProgram(record, this.name)) continue;
+      try {
+        process.kill(record.pid, 'SIGTERM');
+      } catch (error) {
+        reportHandled(error);
+        console.error(`[${this.name}] Failed to kill orphan ${record.pid}:`, error);
+      }
+    }
+    this.tracked.clear();
+  };
+
+  /** The accounts that were paired here and are switched on. Never fails. */
+  readonly autoStart = async (): Promise<void> => {
+    const { era } = this;
+    try {
+      for (const accountId of await enabledBridgeAccounts(this.kind.channel)) {
+        if (era !== this.era) return;
+        if (this.kind.isPaired(this.folderOf(accountId), accountId)) await this.startQuietly(accountId);
+        else console.log(`[${this.name}] Skipping auto-start for ${accountId}: no prior session state`);
+      }
+    } catch (error) {
+      reportHandled(error);
+      console.error(`[${this.name}] Failed to scan for auto-start:`, error);
+    }
+  };
+
+  private async startQuietly(accountId: string): Promise<void> {
+    console.log(`[${this.name}] Auto-starting bridge for account ${accountId}`);
+    try {
+      await this.start(accountId);
+    } catch (error) {
+      reportHandled(error);
+      console.error(`[${this.name}] Failed to auto-start bridge for ${accountId}:`, error);
+    }
+  }
+
+  /** Fails when the account has no bridge that reads. */
+  write(accountId: string, command: unknown): Promise<void> {
+    const child = this.running.get(accountId)?.process;
+    if (!child) return Promise.reject(new Error(this.kind.failures.notRunning(accountId)));
+    if (!child.stdin?.writable) return Promise.reject(new Error(this.kind.failures.noInput(accountId)));
+    return writeChildLine(child, JSON.stringify(command));
+  }
+
+  /** Writes a command and waits for the line that answers it. */
+  request(accountId: string, command: BridgeCommand, timeoutMs: number, lateText: string): Promise<Fields> {
+    const { requestId } = command;
+    return new Promise((resolve, reject) => {
+      const timer = setTimeout(() => this.settle(requestId, new Error(lateText)), timeoutMs);
+      const end =
+        <Value>(act: (value: Value) => void) =>
+        (value: Value) => {
+          clearTimeout(timer);
+          act(value);
+        };
+      this.pending.set(requestId, { accountId, complete: end(resolve), fail: end(reject) });
+      this.write(accountId, command).catch((error) => this.settle(requestId, error));
+    });
+  }
+
+  /** An answer that nobody waits for any more changes nothing. */
+  settle(requestId: unknown, outcome: Fields | Error): void {
+    const request = this.pending.get(String(requestId));
+    this.pending.delete(String(requestId));
+    if (outcome instanceof Error) request?.fail(outcome);
+    else request?.complete(outcome);
+  }
+
+  /** Notes what the bridge says of itself, and tells the page. A detail without a value is forgotten. */
+  report(bridge: RunningBridge, status: ChannelBridgeState, details: Details = {}): void {
+    Object.assign(bridge, { status, ...details });
+    this.tell(bridge.accountId, status, details);
+  }
+
+  private tell(accountId: string, status: ChannelBridgeState, details: Details = {}): void {
+    pushToMainWindow(`${this.kind.channel}:status`, { accountId, status, ...details });
+  }
+
+  /** The account's name comes from outside and must stay one folder. */
+  private folderOf(accountId: string): string {
+    if (!accountId || accountId === '.' || accountId === '..' || /[/\\\0]/.test(accountId)) {
+      throw new Error(`Invalid account id: ${accountId}`);
+    }
+    return join(app.userDataFolder, this.kind.channel, accountId);
+  }
+
+  private async startIn(era: object, accountId: string): Promise<void> {
+    const current = this.running.get(accountId);
+    if (era !== this.era || (current && isChildRunning(current.process))) return;
+    const folder = this.folderOf(accountId);
+    const script = productScript(app.isPackaged ? `${this.name}/dist/cli` : 'chat-bridge/dist/cli');
+    if (!existsSync(script)) throw new Error(this.kind.missing(script));
+    await mkdir(folder, { recursive: true, mode: 0o700 });
+    const { args, env } = this.kind.start(folder, accountId);
+    const missing = `Bundled helper runtime or ${this.name} CLI not found at ${script}`;
+    const child = await startChildProgram(getScriptHostSpawnConfig(script, args, env), { missing });
+    const bridge: RunningBridge = { process: child, accountId, status: 'connecting', startedAt: Date.now() };
+    this.follow(bridge, era);
+    // Its user has gone while it started.
+    if (era !== this.era) return this.kill(bridge);
+    this.running.set(accountId, bridge);
+    if (child.pid) this.tracked.set({ pid: child.pid, accountId, startedAt: bridge.startedAt, cliPath: script });
+    this.tell(accountId, 'connecting');
+  }
+
+  private follow(bridge: RunningBridge, era: object): void {
+    const { process: child, accountId } = bridge;
+    const tag = `[${this.name}:${accountId}]`;
+    const isCurrent = () => this.running.get(accountId) === bridge;
+    const isWanted = () => era === this.era;
+
+    readChildLines(child.stdout, (text) => {
+      const line = text.trim() && this.parse(text.trim(), tag);
+      if (!line) return;
+      // What has arrived goes on its way also when its bridge has just ended, but never in another user's name.
+      if (line.type === 'message') this.relay(line, accountId, isWanted);
+      else if (isCurrent()) this.kind.onLine(line, bridge);
+    });
+    readChildLines(child.stderr, (line) => line.trim() && console.log(`${tag} ${line.trim()}`));
+
+    child.on('exit', (code, signal) => {
+      console.log(`[${this.name}] Bridge ${accountId} exited (code: ${code}, signal: ${signal})`);
+      if (!isCurrent()) return;
+      this.failRequests('exited', accountId);
+      this.running.delete(accountId);
+      this.tracked.delete(accountId);
+      this.tell(accountId, 'stopped');
+    });
+    child.on('error', (error) => {
+      reportHandled(error);
+      console.error(`[${this.name}] Bridge ${accountId} error:`, error);
+      if (!isCurrent()) return;
+      this.failRequests('failed', accountId);
+      this.running.delete(accountId);
+      this.tell(accountId, 'error', { error: String(error) });
+    });
+  }
+
+  private parse(text: string, tag: string): Fields | null {
+    try {
+      return asPlainObject(JSON.parse(text));
+    } catch (error) {
+      reportHandled(error);
+      console.error(`${tag} Invalid JSON from bridge: ${text.slice(0, 200)}`);
+      return null;
+    }
+  }
+
+  /** One message after the other, so that a picture isn't overtaken by the words about it. */
+  private relay(line: Fields, accountId: string, isWanted: () => boolean): void {
+    const source = { channel: this.kind.channel, accountId, isWanted };
+    void this.inTurn(`message ${accountId}`, () =>
+      relayInboundMessage(source, () => this.kind.toInbound(line, accountId)),
+    );
+  }
+
+  private failRequests(reason: keyof ChannelKind['failures'], accountId?: string): void {
+    for (const [requestId, request] of this.pending) {
+      if (accountId !== undefined && request.accountId !== accountId) continue;
+      this.settle(requestId, new Error(this.kind.failures[reason](request.accountId)));
+    }
+  }
+
+  private kill({ process: child, accountId }: RunningBridge): void {
+    try {
+      child.kill('SIGTERM');
+    } catch (error) {
+      reportHandled(error);
+      console.error(`[${this.name}] Failed to kill bridge ${accountId}:`, error);
+    }
+  }
+}

@@ -1,0 +1,149 @@
+/** Chat accounts of people, served by this computer, reach their agents. */
+import { appendFileSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type LocalService, startService } from '../service';
+import type { AccountTokens } from '../service/control';
+import { type Application, createDesk, type PageScope, signIn, startApplication } from './application';
+
+const desk = createDesk();
+let service: LocalService;
+let user: AccountTokens;
+let application: Application;
+let page: Page;
+
+beforeAll(async () => {
+  service = await startService({ quiet: true, pace: 0 });
+  user = service.control.createAccount({ name: 'Ada' });
+  await start();
+  await signIn(page, service, user.email);
+});
+
+afterAll(async () => {
+  await desk.remove();
+  await service.close();
+});
+
+async function start(): Promise<void> {
+  application = startApplication(desk, { backendUrl: service.url });
+  page = await application.page();
+}
+
+type Channel = 'wechat' | 'whatsapp';
+
+const folderOf = (channel: Channel) => join(desk.userData, channel, 'ada');
+const onPhone = (channel: Channel, action: object) =>
+  appendFileSync(join(folderOf(channel), 'phone.jsonl'), `${JSON.stringify(action)}\n`);
+const sent = (channel: Channel): Record<string, unknown>[] => {
+  const file = join(folderOf(channel), 'sent.jsonl');
+  if (!existsSync(file)) return [];
+  return readFileSync(file, 'utf8')
+    .split('\n')
+    .filter(Boolean)
+    .map((line) => JSON.parse(line));
+};
+const stateOf = (channel: Channel) =>
+  page.evaluate((name) => (globalThis as PageScope).desktopBridge[name].getStatus('ada'), channel);
+const arrived = (channel: Channel) =>
+  service.control
+    .requests('POST', `/api/channels/${channel}/bridge-inbound`)
+    .map(({ body }) => body as { content: string });
+
+async function pair(channel: Channel): Promise<void> {
+  await page.evaluate(async (name) => {
+    const { desktopBridge: bridge } = globalThis as PageScope;
+    await bridge.agents.saveChannelConfig('main', name, 'ada', {});
+    await bridge[name].startBridge('ada');
+  }, channel);
+  await expect.poll(() => stateOf(channel)).toMatchObject({ status: 'qr' });
+  onPhone(channel, { do: 'scan' });
+  await expect.poll(() => stateOf(channel)).toMatchObject({ status: 'connected' });
+}
+
+test('an account is paired, and what people write reaches the agent in order, with its pictures', async () => {
+  await pair('wechat');
+  for (let n = 0; n < 10; n += 1) {
+    const mediaPath = join(desk.folder, `picture-${n}.png`);
+    writeFileSync(mediaPath, Buffer.alloc((10 - n) * 300_000, n));
+    onPhone('wechat', { do: 'message', conversationId: 'family', senderName: 'Bo', content: `Nr. ${n}`, mediaPath });
+  }
+  await expect.poll(() => arrived('wechat').length).toBe(10);
+  expect(arrived('wechat').map(({ content }) => content)).toEqual(Array.from({ length: 10 }, (_, n) => `Nr. ${n}`));
+  expect(arrived('wechat')[3]).toMatchObject({ mediaStatus: 'available', mediaFilename: 'picture-3.png' });
+  expect(JSON.stringify(arrived('wechat'))).not.toContain(desk.folder);
+  // The agent answers in the same chat.
+  await expect.poll(() => sent('wechat').length).toBeGreaterThan(0);
+  expect(sent('wechat')[0]).toMatchObject({ type: 'reply', conversationId: 'family' });
+});
+
+test('requests of the service are answered, refused ones and those without a bridge too', async () => {
+  await pair('whatsapp');
+  onPhone('whatsapp', { do: 'message', conversationId: 'team', senderName: 'Cy', content: 'Hello' });
+  await expect.poll(() => arrived('whatsapp').length).toBe(1);
+  const machineId = await page.evaluate(() => (globalThis as PageScope).desktopBridge.getMachineId());
+  const answers = () =>
+    service.control.requests('POST', '/api/desktop/control/response').map(({ body }) => body as { request_id: string });
+  const ask = async (type: string, data: Record<string, unknown>) => {
+    const request_id = crypto.randomUUID();
+    service.control.pushDesktopControl(machineId, type, { request_id, account_id: 'ada', ...data });
+    await expect.poll(() => answers().some((answer) => answer.request_id === request_id)).toBe(true);
+    return answers().find((answer) => answer.request_id === request_id);
+  };
+  expect(await ask('whatsapp_history', { chat_id: 'team' })).toMatchObject({
+    success: true,
+    data: { messages: [{ content: 'Hello' }] },
+  });
+  const reply = { conversation_id: 'family', text: 'Good night' };
+  expect(await ask('wechat_reply', reply)).toMatchObject({ success: true, data: { delivery: 'confirmed' } });
+  onPhone('wechat', { do: 'refuse', error: 'blocked' });
+  await expect
+    .poll(async () => (await ask('wechat_reply', reply)) as object)
+    .toMatchObject({
+      success: false,
+      error: 'REFUSED: blocked',
+    });
+  expect(await ask('wechat_reply', { conversation_id: 'family' })).toMatchObject({
+    error: 'Malformed wechat_reply event: missing required fields',
+  });
+  expect(await ask('wechat_reply', { ...reply, account_id: 'nobody' })).toMatchObject({
+    error: 'No running bridge stdin for nobody',
+  });
+});
+
+test('a bridge that dies is gone at once, comes back with the next start, and ends when its account is off', async () => {
+  onPhone('wechat', { do: 'crash' });
+  await expect.poll(() => stateOf('wechat')).toEqual({ accountId: 'ada', status: 'stopped' });
+  await application.kill();
+  await start();
+  await expect.poll(() => stateOf('wechat')).toMatchObject({ status: 'connected' });
+  await expect.poll(() => stateOf('whatsapp')).toMatchObject({ status: 'connected' });
+  await application.quit();
+
+  await fetch(`${service.url}/api/channels/wechat/toggle`, {
+    method: 'POST',
+    headers: {
+      Authorization: `Bearer ${service.control.issueTokens(user.userId).accessToken}`,
+      'Content-Type': 'application/json',
+    },
+    body: JSON.stringify({ agent_slug: 'main', account_id: 'ada', enabled: false }),
+  });
+  await start();
+  await expect.poll(() => stateOf('whatsapp')).toMatchObject({ status: 'connected' });
+  await expect.poll(() => stateOf('wechat')).toMatchObject({ status: 'stopped' });
+});
+
+test('no message goes out in the name of the next user', async () => {
+  const before = arrived('whatsapp').length;
+  const uploads = () => service.control.requests('POST', '/api/channels/media/upload').length;
+  const uploadsBefore = uploads();
+  service.control.fail({ method: 'POST', path: '/api/channels/media/upload', answerDelayMs: 1500 });
+  const mediaPath = join(desk.folder, 'picture-0.png');
+  onPhone('whatsapp', { do: 'message', conversationId: 'team', senderName: 'Cy', content: 'Secret', mediaPath });
+  await expect.poll(uploads).toBeGreaterThan(uploadsBefore);
+  await page.evaluate(() => (globalThis as PageScope).desktopBridge.auth.clearSession());
+  await signIn(page, service, service.control.createAccount({ name: 'Bo' }).email);
+  expect(await stateOf('whatsapp')).toEqual({ accountId: 'ada', status: 'stopped' });
+  await new Promise((resolve) => setTimeout(resolve, 2000));
+  expect(arrived('whatsapp')).toHaveLength(before);
+});
