@@ -11,6 +11,8 @@ export interface ProviderConfig {
   azureEndpoint?: string;
   apiVersion?: string;
   verifySsl?: boolean;
+  /** The platform's own provider; nobody sets it up. */
+  isKavu?: boolean;
 }
 
 export interface RoleAssignment {
@@ -24,10 +26,24 @@ export interface LlmSettings {
   roleOverrides: Partial<Record<ModelRole, RoleAssignment>> & Record<string, RoleAssignment | undefined>;
 }
 
+export interface PlatformModel {
+  id: string;
+  name: string;
+  /** US dollars a token, as decimal texts. */
+  pricing?: { prompt: string; completion: string };
+}
+
+/** The models that the platform itself offers. */
+export interface PlatformCatalog {
+  groups: { label: string; models: PlatformModel[] }[];
+  defaults: Record<string, unknown>;
+}
+
 export interface LlmSettingsView extends LlmSettings {
   providerApiKeyStatus: Record<string, boolean>;
-  platformProviders: unknown[];
-  platformCatalog?: { groups?: unknown[] } & Record<string, unknown>;
+  /** Types of provider that the platform itself serves. */
+  platformProviders: string[];
+  platformCatalog?: PlatformCatalog;
   providerModelDefaults: Record<string, unknown>;
 }
 

@@ -1,15 +1,139 @@
+/**
+ * Which settings page is shown, the signed-in user's model providers, and what counts for all of their agents. Keys
+ * only pass through on their way out; the store knows whether there is one.
+ */
 import { create } from 'zustand';
-import { registerUserReset } from './user-reset';
+import { errorText } from '../../shared/error-text';
+import { reportHandled } from '../../shared/report-handled';
+import type {
+  ConnectionTestOptions,
+  ConnectionTestResult,
+  LlmSettingsView,
+  ProviderConfig,
+  RoleAssignment,
+  UserContentTabContent,
+} from '../../shared/types';
+import { desktopBridge } from '../services/desktop-bridge';
+import { providerSettings } from '../services/provider-settings';
+import { userScope } from './user-scope';
 
-interface SettingsState {
-  /** The section that the settings page shows. */
-  activeSection: string;
-  setActiveSection: (section: string) => void;
+export type UserContentTab = UserContentTabContent['tab'];
+
+export interface UserContentTabState<Tab extends UserContentTab = UserContentTab> {
+  /** The last that could be read; a failed load keeps it. */
+  data: Extract<UserContentTabContent, { tab: Tab }> | null;
+  loaded: boolean;
+  loading: boolean;
+  error: string | null;
 }
 
-export const useSettingsStore = create<SettingsState>()((set) => ({
-  activeSection: 'account',
-  setActiveSection: (activeSection) => set({ activeSection }),
-}));
+interface SettingsData extends Omit<LlmSettingsView, 'platformCatalog'> {
+  platformCatalog: LlmSettingsView['platformCatalog'] | null;
+  userContentTabs: { [Tab in UserContentTab]?: UserContentTabState<Tab> };
+  loading: boolean;
+  saving: boolean;
+  error: string | null;
+}
 
-registerUserReset(() => useSettingsStore.setState(useSettingsStore.getInitialState(), true));
+interface SettingsState extends SettingsData {
+  /** The section that the settings page shows; it stays when the user changes. */
+  activeSection: string;
+  setActiveSection: (section: string) => void;
+
+  loadSettings: () => Promise<void>;
+  /** The changes answer true once they are saved; otherwise `error` says why they are not. */
+  saveProvider: (config: ProviderConfig, apiKey?: string) => Promise<boolean>;
+  removeProvider: (id: string) => Promise<boolean>;
+  setActiveProvider: (id: string) => Promise<boolean>;
+  setRoleOverride: (role: string, assignment: RoleAssignment) => Promise<boolean>;
+  clearRoleOverride: (role: string) => Promise<boolean>;
+  testConnection: (id: string, options?: ConnectionTestOptions) => Promise<ConnectionTestResult>;
+
+  /** Reads what stands in a tab of the extensions, unless it is known. */
+  loadUserContentTab: (tab: UserContentTab, options?: { force?: boolean }) => Promise<void>;
+  reloadUserContentTab: (tab: UserContentTab) => Promise<void>;
+}
+
+const EMPTY: SettingsData = {
+  providers: {},
+  activeProviderId: null,
+  roleOverrides: {},
+  providerApiKeyStatus: {},
+  platformProviders: [],
+  platformCatalog: null,
+  providerModelDefaults: {},
+  userContentTabs: {},
+  loading: false,
+  saving: false,
+  error: null,
+};
+
+export const useSettingsStore = create<SettingsState>()((set, get) => {
+  const user = userScope(() => set(EMPTY));
+  const providers = () => providerSettings(get);
+
+  async function change(failure: string, write: () => Promise<void>): Promise<boolean> {
+    const isSame = user.same();
+    set({ saving: true, error: null });
+    try {
+      await write();
+    } catch (error) {
+      reportHandled(error);
+      if (isSame()) set({ saving: false, error: errorText(error, failure) });
+      return false;
+    }
+    if (!isSame()) return true;
+    set({ saving: false });
+    await get().loadSettings();
+    return true;
+  }
+
+  return {
+    ...EMPTY,
+    activeSection: 'account',
+    setActiveSection: (activeSection) => set({ activeSection }),
+
+    loadSettings: async () => {
+      const isCurrent = user.newest('settings');
+      set({ loading: true, error: null });
+      try {
+        const { platformCatalog = null, ...settings } = await providers().getAll();
+        if (isCurrent()) set({ ...settings, platformCatalog, loading: false });
+      } catch (error) {
+        reportHandled(error);
+        if (isCurrent()) set({ loading: false, error: errorText(error, 'Failed to load settings') });
+      }
+    },
+
+    saveProvider: (config, apiKey) => change('Failed to save provider', () => providers().saveProvider(config, apiKey)),
+    removeProvider: (id) => change('Failed to remove provider', () => providers().removeProvider(id)),
+    setActiveProvider: (id) => change('Failed to set active provider', () => providers().setActiveProvider(id)),
+    setRoleOverride: (role, assignment) =>
+      change('Failed to set role override', () => providers().setRoleOverride(role, assignment)),
+    clearRoleOverride: (role) => change('Failed to clear role override', () => providers().clearRoleOverride(role)),
+    testConnection: (id, options) => providers().testConnection(id, options),
+
+    loadUserContentTab: async (tab, { force = false } = {}) => {
+      const read = desktopBridge()?.settings.getUserContentTab;
+      const before = get().userContentTabs[tab];
+      if (!read || (!force && before?.loaded && before.data && !before.error)) return;
+      const isCurrent = user.newest(tab);
+      const show = (entry: Partial<UserContentTabState>) => {
+        const { userContentTabs } = get();
+        const held = { data: null, loaded: false, ...userContentTabs[tab] };
+        set({ userContentTabs: { ...userContentTabs, [tab]: { ...held, error: null, ...entry } } });
+      };
+      show({ loading: true });
+      try {
+        const data = await read(tab);
+        if (isCurrent()) show({ data: data ?? null, loaded: true, loading: false });
+      } catch (error) {
+        reportHandled(error);
+        console.error(`[settings] Failed to load user content tab '${tab}':`, error);
+        if (isCurrent()) show({ loaded: true, loading: false, error: errorText(error, `Failed to load ${tab}`) });
+      }
+    },
+
+    reloadUserContentTab: (tab) => get().loadUserContentTab(tab, { force: true }),
+  };
+});

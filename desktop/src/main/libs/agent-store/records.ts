@@ -1,19 +1,11 @@
 /** Agent records: what goes to the service is validated, what comes from it is mapped more loosely. */
 import { isAbsolute } from 'node:path';
 import { normalizeContactList, normalizeStringList } from '../../../shared/agent-config';
-import type {
-  AgentCard,
-  AgentConfig,
-  AgentModelSelection,
-  AgentProject,
-  AgentRecord,
-  ModelRole,
-} from '../../../shared/types';
+import { MODEL_ROLES } from '../../../shared/provider-rules';
+import type { AgentCard, AgentConfig, AgentModelSelection, AgentProject, AgentRecord } from '../../../shared/types';
 import { getMachineId, getMachineName } from '../system-info';
 
 type Raw = Record<string, unknown>;
-
-export const MODEL_ROLES: ModelRole[] = ['reasoning', 'coding', 'fast'];
 
 const asRecord = (raw: unknown): Raw => (raw && typeof raw === 'object' ? (raw as Raw) : {});
 const trimmed = (raw: unknown): string => (typeof raw === 'string' ? raw.trim() : '');

@@ -4,6 +4,17 @@
  */
 import { formatApiErrorBody } from '../../../shared/api-errors';
 import { errorText } from '../../../shared/error-text';
+import { newCredential, openProviderFields, readCredentials, readOffered } from '../../../shared/provider-credentials';
+import {
+  getActivationModel,
+  isLLMProvider,
+  providerOf,
+  withActiveProvider,
+  withoutProvider,
+  withoutRole,
+  withProvider,
+  withRole,
+} from '../../../shared/provider-rules';
 import { reportHandled } from '../../../shared/report-handled';
 import type {
   ConnectionTestOptions,
@@ -16,16 +27,6 @@ import type {
 import { type Fields, isPlainObject, isText } from '../../../shared/values';
 import { backendCall, backendFetch, backendJson, pathSegment, REPLY_MS } from '../backend-client';
 import { apiKeyStatus, forgetApiKey, getApiKey, setApiKey } from './api-keys';
-import {
-  getActivationModel,
-  isLLMProvider,
-  providerOf,
-  withActiveProvider,
-  withoutProvider,
-  withoutRole,
-  withProvider,
-  withRole,
-} from './provider-rules';
 import { changeSettings, getStore, type UserSettings } from './user-settings';
 
 const CREDENTIALS = '/api/user/credentials';
@@ -41,44 +42,22 @@ export async function getAll(): Promise<LlmSettingsView> {
   return { ...settings, providerApiKeyStatus, ...offered };
 }
 
-type Offered = Pick<LlmSettingsView, 'platformProviders' | 'platformCatalog' | 'providerModelDefaults'>;
-
 /** What the service itself offers; nothing while it can't be asked. */
-async function fetchOffered(): Promise<Offered> {
-  let reply: Fields = {};
+async function fetchOffered(): Promise<ReturnType<typeof readOffered>> {
   try {
-    reply = await backendJson<Fields>(CREDENTIALS, { timeoutMs });
+    return readOffered(await backendJson<Fields>(CREDENTIALS, { timeoutMs }));
   } catch (error) {
     reportHandled(error);
     console.error('[settings] Failed to fetch platform providers:', error);
+    return readOffered({});
   }
-  const { platform_providers, platform_catalog, provider_model_defaults } = reply;
-  return {
-    platformProviders: Array.isArray(platform_providers) ? platform_providers : [],
-    ...(isPlainObject(platform_catalog) && Array.isArray(platform_catalog.groups)
-      ? { platformCatalog: platform_catalog }
-      : {}),
-    providerModelDefaults: isPlainObject(provider_model_defaults) ? provider_model_defaults : {},
-  };
 }
-
-const openFields = ({ baseUrl, ...config }: ProviderConfig) => ({
-  base_url: baseUrl || null,
-  extra_config: {
-    label: config.label,
-    defaultModel: config.defaultModel,
-    platform: config.platform,
-    azureEndpoint: config.azureEndpoint,
-    apiVersion: config.apiVersion,
-    verifySsl: config.verifySsl,
-  },
-});
 
 /** Without a key the one that is stored stays. */
 export const saveProvider = (config: ProviderConfig, apiKey?: string): Promise<void> =>
   changeSettings(async (user) => {
     if (apiKey) await saveWithKey(user, config, apiKey);
-    else await send(user, 'PATCH', `${CREDENTIALS}/${pathSegment(config.id)}`, openFields(config));
+    else await send(user, 'PATCH', `${CREDENTIALS}/${pathSegment(config.id)}`, openProviderFields(config));
     const before = user.get();
     const after = withProvider(before, config);
     user.set({ ...after, activeProviderId: before.activeProviderId });
@@ -90,9 +69,7 @@ async function saveWithKey(user: UserSettings, config: ProviderConfig, apiKey: s
   const former = await getApiKey(config.id);
   await setApiKey(config.id, apiKey);
   try {
-    const { id: provider_id, provider: provider_type } = config;
-    const credential = { provider_id, provider_type, api_key: apiKey, ...openFields(config) };
-    await send(user, 'POST', CREDENTIALS, credential);
+    await send(user, 'POST', CREDENTIALS, newCredential(config, apiKey));
   } catch (error) {
     if (former) await setApiKey(config.id, former);
     else await forgetApiKey(config.id);
@@ -201,7 +178,7 @@ export async function loadFromBackend(): Promise<void> {
         backendJson<Fields>(LLM_SETTINGS, { authorization, timeoutMs }),
       ]);
       const settings = user.get();
-      const known = { ...settings, providers: { ...fromService(credentials), ...settings.providers } };
+      const known = { ...settings, providers: { ...readCredentials(credentials), ...settings.providers } };
       const active = isText(chosen.active_provider_id) ? providerOf(known, chosen.active_provider_id) : undefined;
       user.set({
         ...known,
@@ -216,15 +193,4 @@ export async function loadFromBackend(): Promise<void> {
     reportHandled(error);
     console.error('[settings] Failed to load from backend:', error);
   }
-}
-
-function fromService(credentials: unknown): Record<string, ProviderConfig> {
-  const entries = Array.isArray(credentials) ? credentials.filter(isPlainObject) : [];
-  return Object.fromEntries(
-    entries.flatMap(({ provider_id: id, provider_type: provider, base_url, extra_config }) => {
-      if (!isText(id) || !id || !isText(provider)) return [];
-      const extra = isPlainObject(extra_config) ? extra_config : {};
-      return [[id, { ...extra, id, provider, ...(isText(base_url) && base_url ? { baseUrl: base_url } : {}) }]];
-    }),
-  );
 }

@@ -3,10 +3,10 @@ import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { app, openSettingsFile } from '../../../platform';
 import { keyedQueue } from '../../../shared/async';
+import { withoutOldScheme } from '../../../shared/provider-rules';
 import type { LlmSettings } from '../../../shared/types';
 import { getSafeUserId } from '../auth';
 import { authorize, type HeaderRecord } from '../backend-client';
-import { withoutOldScheme } from './provider-rules';
 
 const KEY = 'llmSettings';
 

@@ -3,6 +3,7 @@ import { useProfileStore } from '../../store/useProfileStore';
 import { AgentAvatar } from '../shared/AgentAvatar';
 import { Button } from '../shared/Button';
 import { MessageBox } from '../shared/MessageBox';
+import { SettingsPageHeader } from './SettingsPageHeader';
 
 /** Who is signed in, and the way out. */
 export function AccountSection() {
@@ -10,8 +11,8 @@ export function AccountSection() {
   const profile = useProfileStore((state) => state.profile);
   const name = profile?.display_name || user?.displayName || profile?.username || user?.email || 'Your account';
   return (
-    <div className="mx-auto flex w-full max-w-2xl flex-col gap-6 overflow-y-auto px-8 py-10">
-      <h1 className="text-xl font-semibold text-ink-900">Account</h1>
+    <>
+      <SettingsPageHeader title="Account" />
       <div className="flex items-center gap-4">
         <AgentAvatar avatarUrl={profile?.avatar_url ?? user?.avatarUrl} name={name} size={48} />
         <div className="min-w-0 flex-1">
@@ -23,6 +24,6 @@ export function AccountSection() {
         </Button>
       </div>
       {logoutError && <MessageBox tone="error">{logoutError}</MessageBox>}
-    </div>
+    </>
   );
 }

@@ -5,6 +5,8 @@ export interface SettingsSection {
   label: string;
   /** Missing as long as its page isn't built. */
   load?: LoadComponent<object>;
+  /** Needs more width than a column of text. */
+  isWide?: boolean;
 }
 
 /** The pages of the settings, in the order of their menu. */

@@ -1,7 +1,7 @@
 /** Which model providers can be active and take a role, and what a change of one does to the others. */
-import type { LlmSettings, ProviderConfig, RoleAssignment } from '../../../shared/types';
+import type { LlmSettings, ModelRole, ProviderConfig, RoleAssignment } from './types';
 
-export const LLM_ROLES = ['reasoning', 'coding', 'fast'];
+export const MODEL_ROLES: readonly ModelRole[] = ['reasoning', 'coding', 'fast'];
 /** Keys for services such as web search: kept alike, but no model answers there. */
 export const SERVICE_PROVIDER_TYPES = ['tavily', 'brave_search'];
 /** These offer no model by themselves. */
@@ -53,7 +53,7 @@ export function withActiveProvider(settings: LlmSettings, id: string): LlmSettin
   if (!isLLMProvider(provider.provider)) throw new Error('Only LLM providers can be set as active');
   const active = { ...settings, activeProviderId: id };
   const needsModel =
-    PROVIDERS_REQUIRING_MODEL.includes(provider.provider) && !LLM_ROLES.every((role) => settings.roleOverrides[role]);
+    PROVIDERS_REQUIRING_MODEL.includes(provider.provider) && !MODEL_ROLES.every((role) => settings.roleOverrides[role]);
   if (!needsModel) return active;
   const model = getActivationModel(settings, id);
   if (!model) throw new Error('This provider requires a model/deployment name before it can be active');
