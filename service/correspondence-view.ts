@@ -106,12 +106,20 @@ export function conversationFor(service: Service, userId: string, entry: Corresp
   };
 }
 
+function addresseeOf(service: Service, viewerId: string, { correspondenceId, from }: Letter): string {
+  const { caller, delegate } = correspondenceOf(service).own(viewerId, correspondenceId);
+  const isFromCaller = from.userId === caller.userId && from.agentId === caller.agentId;
+  return describeParty(service, isFromCaller ? delegate : caller).address;
+}
+
 export function messageFor(service: Service, userId: string, letter: Letter): A2AMessage {
   const { from, review } = letter;
   const author = describeParty(service, from);
   const isOwn = from.userId === userId;
   const byPerson = isOwn ? 'owner' : from.outsider ? 'contact' : 'human';
   const isForUser = review !== undefined && !isOwn;
+  // What an agent says to the other side names it; the rest is for its owner alone.
+  const isToOthers = from.agentId !== undefined && letter.onlyFor === undefined;
   return {
     id: letter.id,
     from: author.address,
@@ -130,6 +138,7 @@ export function messageFor(service: Service, userId: string, letter: Letter): A2
       ...(letter.replyTo ? { reply_to_message_id: letter.replyTo } : {}),
       ...(letter.files?.length ? { attachments: letter.files } : {}),
       ...(letter.onlyFor ? { local_owner_only: true } : {}),
+      ...(isToOthers ? { remote_context_target_identity: addresseeOf(service, userId, letter) } : {}),
       ...(isForUser ? { review_required: true, review_state: review } : {}),
     },
   };

@@ -15,7 +15,8 @@ export const MAIN_TABS: readonly MainTab[] = [
     icon: MessagesSquare,
     useCount: useUnreadMessages,
     tourTarget: 'messages',
-    later: 'Messages are not here yet.',
+    loadList: () => import('../a2a/A2AConversationsPanel').then((module) => module.MessagesList),
+    loadPage: () => import('../a2a/A2AConversationPanel').then((module) => module.A2AConversationPanel),
     panelContext: 'a2a',
   },
   {

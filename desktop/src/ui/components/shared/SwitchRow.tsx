@@ -1,5 +1,6 @@
 import { type ReactNode, useId } from 'react';
 import { mergeClassNames } from './mergeClassNames';
+import { Switch } from './Switch';
 
 interface SwitchRowProps {
   label: ReactNode;
@@ -26,16 +27,12 @@ export function SwitchRow({ label, description, checked, onChange, disabled, cla
           </p>
         )}
       </div>
-      <input
+      <Switch
         id={id}
-        type="checkbox"
-        role="switch"
-        aria-checked={checked}
         aria-describedby={description ? `${id}-more` : undefined}
         checked={checked}
         disabled={disabled}
-        onChange={({ target }) => onChange(target.checked)}
-        className="relative h-6 w-10 shrink-0 appearance-none rounded-full border border-ink-500 transition-colors before:absolute before:top-1/2 before:left-1 before:size-3.5 before:-translate-y-1/2 before:rounded-full before:bg-ink-500 before:transition-[left] checked:border-accent checked:bg-accent checked:before:left-5 checked:before:bg-on-accent disabled:opacity-50 forced-colors:before:bg-[ButtonText] forced-colors:checked:bg-[Highlight]"
+        onChange={onChange}
       />
     </div>
   );

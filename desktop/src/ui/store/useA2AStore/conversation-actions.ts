@@ -181,7 +181,8 @@ export function createConversationActions(
         const { message_id } = (await answer.json().catch(() => null)) ?? {};
         const serverId = isText(message_id) ? message_id.trim() : '';
         if (serverId) open.changeMessages(id, (messages) => confirmOptimisticMessage(messages, clientId, serverId));
-        await refreshAfterAction(id, false);
+        // It stands there already; whoever writes on doesn't wait for the lists.
+        void refreshAfterAction(id, false);
         return true;
       };
       const takeBack = (error: unknown) => {

@@ -1,20 +1,13 @@
-import {
-  type KeyboardEvent,
-  type MouseEvent,
-  type PointerEvent,
-  useCallback,
-  useMemo,
-  useRef,
-  type WheelEvent,
-} from 'react';
+import { useCallback, useMemo, useRef } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import type { ClientEvent, PermissionResult, SessionMessage } from '../../../../shared/types';
-import { type PermissionRequest, useAppStore } from '../../../store/useAppStore';
+import { isLocalPromptPlaceholder, type PermissionRequest, useAppStore } from '../../../store/useAppStore';
 import { waitingPrompts, withoutWaitingPrompts } from '../../PromptInput/waiting-prompts';
 import { Button } from '../../shared/Button';
 import { SpinnerLine } from '../../shared/Spinner';
 import { bottomRunwayKey, MessageList } from '../MessageList';
 import { EmptyTranscript } from './EmptyTranscript';
+import { requestOlderPage } from './older-page';
 import { useTranscriptScroll } from './useTranscriptScroll';
 
 interface TranscriptProps {
@@ -24,9 +17,6 @@ interface TranscriptProps {
 
 const NO_MESSAGES: SessionMessage[] = [];
 const NO_REQUESTS: PermissionRequest[] = [];
-const isFold = (target: EventTarget) =>
-  target instanceof Element && target.closest('[aria-expanded], summary') !== null;
-const KEYS_UP = ['ArrowUp', 'PageUp', 'Home'];
 
 /** What was said and done in one session. Each session has its own, so that it opens at its newest message. */
 export function Transcript({ sessionId, sendEvent }: TranscriptProps) {
@@ -47,11 +37,14 @@ export function Transcript({ sessionId, sendEvent }: TranscriptProps) {
   );
   const waiting = useAppStore(useShallow(({ sessions }) => waitingPrompts(sessions[sessionId])));
   const shown = useMemo(() => withoutWaitingPrompts(messages, waiting), [messages, waiting]);
-  const { scroll, isAtEnd, onScroll, onListHeight, askForOlder } = useTranscriptScroll({
-    sessionId,
+  const last = shown.at(-1);
+  const { scroll, isAtEnd, scrollHandlers, onListHeight, askForOlder } = useTranscriptScroll({
     messages: shown,
+    isOwnLast: last?.type === 'user_prompt' && isLocalPromptPlaceholder(last.uuid),
     isRunning,
     isHistoryLoading,
+    hasHistoryError,
+    requestOlder: useCallback(() => requestOlderPage(sessionId), [sessionId]),
     scroller,
     content,
   });
@@ -69,12 +62,7 @@ export function Transcript({ sessionId, sendEvent }: TranscriptProps) {
       aria-label="Transcript"
       // biome-ignore lint/a11y/noNoninteractiveTabindex: a scrolling area must be reachable by keyboard.
       tabIndex={0}
-      onScroll={onScroll}
-      onScrollEnd={() => scroll.onScrollEnd()}
-      onWheel={(event: WheelEvent) => event.deltaY < 0 && scroll.readerMoves()}
-      onKeyDown={(event: KeyboardEvent) => KEYS_UP.includes(event.key) && scroll.readerMoves()}
-      onClick={(event: MouseEvent<HTMLElement>) => isFold(event.target) && scroll.readerUnfolds()}
-      onPointerDown={(event: PointerEvent) => event.target === event.currentTarget && scroll.readerMoves()}
+      {...scrollHandlers}
       className="relative min-h-0 flex-1 low:min-h-low-view overflow-y-auto pb-9 outline-offset-[-2px]"
     >
       <div ref={content} className="mx-auto min-h-full w-full max-w-[50rem] px-4 pt-5">

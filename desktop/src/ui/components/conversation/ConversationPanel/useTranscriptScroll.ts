@@ -1,35 +1,52 @@
-import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { DESKTOP_HISTORY_PAGE_SIZE } from '../../../../shared/constants';
-import type { SessionMessage } from '../../../../shared/types';
-import { desktopBridge } from '../../../services/desktop-bridge';
-import { isLocalPromptPlaceholder, useAppStore } from '../../../store/useAppStore';
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  type PointerEvent,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+  type WheelEvent,
+} from 'react';
 import { ReadingPlaceHolder } from './reading-place';
 import { BOTTOM_PIN_THRESHOLD_PX, TranscriptScroll } from './transcript-scroll';
 
 interface TranscriptScrollInput {
-  sessionId: string;
-  messages: readonly SessionMessage[];
+  messages: readonly object[];
+  /** The user has just sent the last one from here. */
+  isOwnLast: boolean;
+  /** The last one is still being written. */
   isRunning: boolean;
   isHistoryLoading: boolean;
+  /** An older page that failed waits for the reader. */
+  hasHistoryError: boolean;
+  /** False where there is no older page, or one is on its way. Keeps its identity. */
+  requestOlder: () => boolean;
   scroller: RefObject<HTMLDivElement | null>;
   content: RefObject<HTMLDivElement | null>;
 }
 
-/** Keeps one session's transcript in its place and asks for older pages as the reader comes to them. */
+const isFold = (target: EventTarget) =>
+  target instanceof Element && target.closest('[aria-expanded], summary') !== null;
+const KEYS_UP = ['ArrowUp', 'PageUp', 'Home'];
+
+/** Keeps one conversation's messages in their place and asks for older pages as the reader comes to them. */
 export function useTranscriptScroll(input: TranscriptScrollInput) {
-  const { sessionId, messages, isRunning, isHistoryLoading, scroller, content } = input;
+  const { messages, isOwnLast, isRunning, isHistoryLoading, requestOlder, scroller, content } = input;
   const [scroll] = useState(() => new TranscriptScroll(() => scroller.current));
   const [place] = useState(() => new ReadingPlaceHolder(() => scroller.current));
   const running = useRef(isRunning);
   running.current = isRunning;
-  const last = messages.at(-1);
-  const isOwnPrompt = last?.type === 'user_prompt' && isLocalPromptPlaceholder(last.uuid);
+  const hasFailed = useRef(false);
+  hasFailed.current = input.hasHistoryError;
 
   const askForOlder = useCallback(() => {
-    if (!scroller.current || !requestOlderPage(sessionId)) return;
+    if (!scroller.current || !requestOlder()) return;
     scroll.awaitsOlderPage = true;
     place.begin();
-  }, [sessionId, scroll, place, scroller]);
+  }, [requestOlder, scroll, place, scroller]);
 
   /**
    * A view that doesn't scroll, or that the reader has brought to its top before a page was there, tells of no further
@@ -40,13 +57,13 @@ export function useTranscriptScroll(input: TranscriptScrollInput) {
     if (!view) return;
     const isFilled = view.scrollHeight - view.clientHeight > BOTTOM_PIN_THRESHOLD_PX;
     if (isFilled && !scroll.isAtTop()) return;
-    if (!useAppStore.getState().sessions[sessionId]?.historyError) askForOlder();
-  }, [sessionId, askForOlder, scroller, scroll]);
+    if (!hasFailed.current) askForOlder();
+  }, [askForOlder, scroller, scroll]);
 
   useLayoutEffect(() => {
     if (!isHistoryLoading) place.end();
-    scroll.onMessages({ count: messages.length, isRunning: running.current, isOwnPrompt, isHistoryLoading });
-  }, [messages, isOwnPrompt, isHistoryLoading, scroll, place]);
+    scroll.onMessages({ count: messages.length, isRunning: running.current, isOwnPrompt: isOwnLast, isHistoryLoading });
+  }, [messages, isOwnLast, isHistoryLoading, scroll, place]);
 
   // Its height tells of most changes, but an older page may hold nothing that is shown.
   useEffect(() => {
@@ -79,26 +96,16 @@ export function useTranscriptScroll(input: TranscriptScrollInput) {
     fillView();
   }, [scroll, fillView]);
 
-  /** The reader's own prompt leads to the end from wherever they are. */
-  const isAtEnd = scroll.pinned || isOwnPrompt;
-  return { scroll, isAtEnd, onScroll, onListHeight, askForOlder };
-}
-
-/** False where there is no older page, or one is on its way. */
-function requestOlderPage(sessionId: string): boolean {
-  const { sessions, setHistoryLoading, retryFailedHistory } = useAppStore.getState();
-  const { hydrated, historyLoading, historyError, hasMoreHistory, nextBeforeSeq } = sessions[sessionId] ?? {};
-  if (historyLoading) return false;
-  if (!hydrated && historyError) {
-    // Only what was said since is shown: all that came before is still to be loaded.
-    retryFailedHistory(sessionId);
-    return true;
-  }
-  if (!hydrated || !hasMoreHistory || nextBeforeSeq == null) return false;
-  setHistoryLoading(sessionId, true);
-  desktopBridge()?.sendClientEvent?.({
-    type: 'session.history',
-    payload: { sessionId, beforeSeq: nextBeforeSeq, limit: DESKTOP_HISTORY_PAGE_SIZE },
-  });
-  return true;
+  /** For the element that scrolls. */
+  const scrollHandlers = {
+    onScroll,
+    onScrollEnd: () => scroll.onScrollEnd(),
+    onWheel: (event: WheelEvent) => event.deltaY < 0 && scroll.readerMoves(),
+    onKeyDown: (event: KeyboardEvent) => KEYS_UP.includes(event.key) && scroll.readerMoves(),
+    onClick: (event: MouseEvent<HTMLElement>) => isFold(event.target) && scroll.readerUnfolds(),
+    onPointerDown: (event: PointerEvent) => event.target === event.currentTarget && scroll.readerMoves(),
+  };
+  /** The reader's own message leads to the end from wherever they are. */
+  const isAtEnd = scroll.pinned || isOwnLast;
+  return { scroll, isAtEnd, scrollHandlers, onListHeight, askForOlder };
 }

@@ -1,0 +1,53 @@
+import { useState } from 'react';
+import type { A2AMessage } from '../../../shared/a2a-records';
+import { useA2AStore } from '../../store/useA2AStore';
+import { RequestAnswer, RequestCard } from './RequestCard';
+
+interface ConversationRequestCardProps {
+  conversationId: string;
+  requesterLabel: string;
+  pendingMessage: A2AMessage | null;
+  fallbackPreview: string;
+}
+
+/** Somebody wants to talk with one of the user's agents. */
+export function ConversationRequestCard(props: ConversationRequestCardProps) {
+  const { conversationId, requesterLabel, pendingMessage, fallbackPreview } = props;
+  const action = useA2AStore((state) => state.actionInFlight);
+  const [instructions, setInstructions] = useState<string | null>(null);
+  const isOpen = instructions !== null;
+  const messageId = pendingMessage?.id ?? null;
+
+  const accept = async () => {
+    if (useA2AStore.getState().actionLoading) return;
+    if (await useA2AStore.getState().acceptConversation(conversationId, instructions, messageId)) setInstructions(null);
+  };
+  const isAccepting = action === 'accept_conversation';
+  const isRejecting = action === 'reject_conversation';
+  return (
+    <RequestCard
+      sender={requesterLabel}
+      text={pendingMessage?.content || fallbackPreview || 'Wants to start a conversation with this agent.'}
+      field={
+        isOpen
+          ? {
+              label: 'Type instructions for how the agent should respond after acceptance...',
+              text: instructions,
+              onText: setInstructions,
+              onSubmit: accept,
+            }
+          : null
+      }
+    >
+      <RequestAnswer isMain onClick={accept}>
+        {isAccepting ? 'Accepting...' : isOpen ? 'Accept with instructions' : 'Accept'}
+      </RequestAnswer>
+      <RequestAnswer isOpen={isOpen} onClick={() => setInstructions(isOpen ? null : '')}>
+        {isOpen ? 'Hide instructions' : 'Add instructions'}
+      </RequestAnswer>
+      <RequestAnswer onClick={() => void useA2AStore.getState().rejectConversation(conversationId, messageId)}>
+        {isRejecting ? 'Rejecting...' : 'Ignore'}
+      </RequestAnswer>
+    </RequestCard>
+  );
+}

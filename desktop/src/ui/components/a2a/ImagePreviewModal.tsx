@@ -1,0 +1,59 @@
+import { Image } from 'lucide-react';
+import { useState } from 'react';
+import type { A2AAttachment } from '../../../shared/a2a-records';
+import { formatFileSize } from '../../lib/format';
+import { Button } from '../shared/Button';
+import { Dialog } from '../shared/Dialog';
+import { mergeClassNames } from '../shared/mergeClassNames';
+import { attachmentKindTone, getAttachmentKindLabel } from './attachments';
+import { useAttachmentPreviewSrc } from './useAttachmentPreviewSrc';
+
+interface ImagePreviewModalProps {
+  attachment: A2AAttachment;
+  onClose: () => void;
+  onOpen: (attachment: A2AAttachment) => Promise<void>;
+}
+
+/** A picture of a message as large as the window allows. */
+export function ImagePreviewModal({ attachment, onClose, onOpen }: ImagePreviewModalProps) {
+  const url = useAttachmentPreviewSrc(attachment);
+  const [brokenUrl, setBrokenUrl] = useState<string | null>(null);
+  const { filename, size_bytes } = attachment;
+  return (
+    <Dialog
+      open
+      onClose={onClose}
+      size="xl"
+      closeLabel="Close image preview"
+      title={<span className="block truncate">{filename}</span>}
+      className="w-auto min-w-[min(20rem,100%)]"
+    >
+      <div className="flex items-center gap-2 text-sm text-ink-500">
+        <span className={mergeClassNames('rounded-sm px-1.5 py-0.5 font-medium', attachmentKindTone(attachment))}>
+          {getAttachmentKindLabel(attachment)}
+        </span>
+        {formatFileSize(size_bytes)}
+        <Button
+          variant="secondary"
+          size="sm"
+          className="ml-auto"
+          onClick={() => void onOpen(attachment).catch(() => undefined)}
+        >
+          Open
+        </Button>
+      </div>
+      {url && url !== brokenUrl ? (
+        <img
+          src={url}
+          alt={filename}
+          onError={() => setBrokenUrl(url)}
+          className="mx-auto max-h-[75vh] max-w-full rounded-lg object-contain"
+        />
+      ) : (
+        <div className="mx-auto flex size-64 max-w-full items-center justify-center rounded-lg bg-ink-900/5 text-ink-400">
+          <Image size={32} strokeWidth={1.5} aria-hidden="true" />
+        </div>
+      )}
+    </Dialog>
+  );
+}

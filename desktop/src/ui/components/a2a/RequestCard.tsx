@@ -1,0 +1,79 @@
+import { type ReactNode, useRef } from 'react';
+import { isSubmitEnterKey } from '../../lib/keys';
+import { useA2AStore } from '../../store/useA2AStore';
+import { Button } from '../shared/Button';
+import { MessageBox } from '../shared/MessageBox';
+import { Textarea } from '../shared/Textarea';
+
+interface RequestCardProps {
+  /** Who asks. */
+  sender: string;
+  text: string;
+  /** What the user may add to their answer; nothing while it is folded away. */
+  field: { label: string; text: string; onText: (text: string) => void; onSubmit: () => void } | null;
+  /** The ways to answer, the main one first. */
+  children: ReactNode;
+}
+
+/** A message that waits for the user's word, in place of its bubble. */
+export function RequestCard({ sender, text, field, children }: RequestCardProps) {
+  const error = useA2AStore((state) => state.error);
+  return (
+    <section
+      aria-label={`Request from ${sender}`}
+      className="ml-8 flex w-fit max-w-[min(75%,32rem)] min-w-0 flex-col gap-2.5 rounded-2xl rounded-bl-xs border border-warning/50 bg-panel-card p-3"
+    >
+      <h3 className="text-sm font-medium wrap-anywhere text-ink-600">{sender}</h3>
+      {text && <p className="text-reading wrap-anywhere whitespace-pre-wrap text-ink-800">{text}</p>}
+      {field && <RequestField {...field} />}
+      {error && <MessageBox tone="error">{error}</MessageBox>}
+      <div className="flex flex-wrap gap-1.5">{children}</div>
+    </section>
+  );
+}
+
+function RequestField({ label, text, onText, onSubmit }: NonNullable<RequestCardProps['field']>) {
+  const isFirst = useRef(true);
+  return (
+    <Textarea
+      ref={(element) => {
+        if (isFirst.current) element?.focus();
+        isFirst.current = false;
+      }}
+      rows={2}
+      aria-label={label}
+      placeholder={label}
+      value={text}
+      onChange={({ target }) => onText(target.value)}
+      onKeyDown={(event) => {
+        if (!isSubmitEnterKey(event)) return;
+        event.preventDefault();
+        if (!event.repeat) onSubmit();
+      }}
+      className="max-h-40 w-full"
+    />
+  );
+}
+
+interface AnswerProps {
+  children: string;
+  onClick: () => void;
+  isMain?: boolean;
+  isOpen?: boolean;
+}
+
+/** One way to answer; none of them while an answer is on its way. */
+export function RequestAnswer({ children, onClick, isMain, isOpen }: AnswerProps) {
+  const isBusy = useA2AStore((state) => state.actionLoading);
+  return (
+    <Button
+      variant={isMain ? 'default' : 'secondary'}
+      className="flex-1 px-3"
+      disabled={isBusy}
+      aria-expanded={isOpen}
+      onClick={onClick}
+    >
+      {children}
+    </Button>
+  );
+}

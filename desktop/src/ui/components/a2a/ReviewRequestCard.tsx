@@ -1,0 +1,58 @@
+import { useState } from 'react';
+import type { A2AMessage } from '../../../shared/a2a-records';
+import { useA2AStore } from '../../store/useA2AStore';
+import { RequestAnswer, RequestCard } from './RequestCard';
+
+interface ReviewRequestCardProps {
+  conversationId: string;
+  senderLabel: string;
+  pendingMessage: A2AMessage | null;
+  fallbackPreview: string;
+}
+
+/** Somebody has written over a messaging service, and the user's agent doesn't know them. */
+export function ReviewRequestCard(props: ReviewRequestCardProps) {
+  const { conversationId, senderLabel, pendingMessage, fallbackPreview } = props;
+  const action = useA2AStore((state) => state.actionInFlight);
+  const [reply, setReply] = useState('');
+  const [isOpen, setOpen] = useState(false);
+
+  const resolve = async (decision: 'accept' | 'thats_me' | 'ignore') => {
+    const { actionLoading, resolveConversation } = useA2AStore.getState();
+    if (actionLoading) return;
+    const text = decision === 'accept' ? reply : null;
+    if (!(await resolveConversation(conversationId, decision, text, pendingMessage?.id))) return;
+    setReply('');
+    setOpen(false);
+  };
+  return (
+    <RequestCard
+      sender={senderLabel}
+      text={pendingMessage?.content || fallbackPreview}
+      field={
+        isOpen
+          ? {
+              label:
+                'Type your message to reply directly to the sender. It will be sent as-is, without LLM processing...',
+              text: reply,
+              onText: setReply,
+              onSubmit: () => resolve('accept'),
+            }
+          : null
+      }
+    >
+      <RequestAnswer isMain onClick={() => resolve('accept')}>
+        {action === 'resolve_accept' ? 'Accepting...' : 'Accept'}
+      </RequestAnswer>
+      <RequestAnswer onClick={() => resolve('thats_me')}>
+        {action === 'resolve_thats_me' ? 'Claiming...' : 'This is me'}
+      </RequestAnswer>
+      <RequestAnswer isOpen={isOpen} onClick={() => setOpen(!isOpen)}>
+        {isOpen ? 'Hide reply' : 'Reply directly'}
+      </RequestAnswer>
+      <RequestAnswer onClick={() => resolve('ignore')}>
+        {action === 'resolve_ignore' ? 'Ignoring...' : 'Ignore'}
+      </RequestAnswer>
+    </RequestCard>
+  );
+}
