@@ -2,14 +2,14 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { announce } from '../../lib/announce';
 import { Button, type ButtonProps } from './Button';
 
-const ARMED_MS = 3000;
-
 interface ConfirmButtonProps extends Omit<ButtonProps, 'onClick'> {
   onConfirm: () => void;
   /** What the button says once it is armed. */
   confirm?: ReactNode;
   /** Its name and hint then, where they say more than that. */
   armed?: Pick<ButtonProps, 'title' | 'aria-label'>;
+  /** How long it waits for the second press. */
+  armedMs?: number;
 }
 
 /** Takes something away that can be had again, at the second press. What is lost for good is asked in a `Dialog`. */
@@ -17,6 +17,7 @@ export function ConfirmButton({
   onConfirm,
   confirm = 'Confirm',
   armed = { 'aria-label': undefined },
+  armedMs = 3000,
   children,
   variant = 'destructive-ghost',
   ...rest
@@ -25,9 +26,9 @@ export function ConfirmButton({
   useEffect(() => {
     if (!isArmed) return;
     announce('Press again to confirm.');
-    const timer = setTimeout(() => setArmed(false), ARMED_MS);
+    const timer = setTimeout(() => setArmed(false), armedMs);
     return () => clearTimeout(timer);
-  }, [isArmed]);
+  }, [isArmed, armedMs]);
   return (
     <Button
       {...rest}
