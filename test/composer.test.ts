@@ -179,12 +179,11 @@ test('what was said before can still be loaded once the user has written on with
   control.seedThread(userId, { messages: 2 });
   await signIn(page, service, email);
   await shows(talk.transcript).not.toBe('');
-  // The start has asked for it, too, and would take the failure in place of its opening.
-  const history = `/api/conversations/${threadId}/events_page`;
-  await expect.poll(() => control.requests('GET', history)).toHaveLength(1);
-  control.fail({ path: history, status: 500 });
+  // The start asks for it, too, and would take a single failure in place of its opening.
+  control.fail({ path: `/api/conversations/${threadId}/events_page`, status: 500, times: Number.POSITIVE_INFINITY });
   await page.locator('::-p-text(Garden)').click();
   await talk.see('This conversation could not be loaded');
+  control.clearFailures();
   await talk.write('Water it');
   await control.settled(threadId);
   await page.locator('section[aria-label="Transcript"] ::-p-text(Try again)').click();
@@ -233,9 +232,11 @@ test('what fails says so, and nothing that was written is lost', async () => {
 
   // The agent works on while nobody can hear it.
   await talk.write('#wait #text');
+  // The stream of the turn before may still be open.
+  await control.waitForEvent(threadId, ({ data }) => JSON.stringify(data).includes('#wait'));
   await control.streamOpened(threadId);
   await control.goDown();
-  await talk.see('Connection lost. Reconnecting…');
+  await shows(() => talk.textOf('[role="status"]')).toContain('Connection lost. Reconnecting…');
   await talk.write('And the next one');
   await talk.see("We couldn't connect to Kavu. Check your connection and try again.");
   await shows(talk.draft).toBe('And the next one');
