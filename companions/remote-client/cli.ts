@@ -3,6 +3,7 @@ import { statSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { createInterface } from 'node:readline';
 import { parseArgs } from 'node:util';
+import { openRuntimeBroker } from './broker';
 import { Connection, describe, Rejected, type ServiceRequest } from './connection';
 import { Folder } from './folder';
 
@@ -76,6 +77,9 @@ function isParentLost(): boolean {
 }
 setInterval(() => isParentLost() && process.exit(EXIT.parentLost), PARENT_CHECK_MS);
 process.on('disconnect', () => process.exit(EXIT.parentLost));
+
+const { KAVU_RUNTIME_BROKER: runtime } = process.env;
+if (runtime) await openRuntimeBroker(JSON.parse(runtime));
 
 connection.run().catch((error) => {
   fail(`Error: ${describe(error)}`, error instanceof Rejected ? EXIT[error.reason] : 1);

@@ -1,9 +1,10 @@
 import type { Context } from 'hono';
-import { readBody, refuse, textOf } from '../answers';
+import { bearerToken, readBody, refuse, required, textOf } from '../answers';
 import type { Table } from '../data-file';
 import type { App, Env, Service } from '../service';
 import { accountsOf, type SignIn } from '../state/accounts';
 import { devicesOf } from '../state/devices';
+import { workspacesOf } from '../state/workspaces';
 
 const NOTHING_ALLOWED = { general_permissions: false, work_permissions: false, wallet_setup: false };
 type Permissions = typeof NOTHING_ALLOWED;
@@ -33,13 +34,35 @@ export function register(app: App, service: Service): void {
     signOut(c, ({ id, installation }) => !installation && id !== c.var.sessionId),
   );
 
-  for (const place of ['oauth', 'machines']) {
-    app.delete(`/api/user/devices/${place}/:key`, (c) => {
-      if (!devices.disconnect(c.var.userId, c.req.param('key'))) refuse(404, 'This is not connected any more.');
-      permissions.delete(c.req.param('key'));
-      return c.json({ disconnected: true });
-    });
+  function disconnect(c: Context, userId: string, key: string) {
+    if (!devices.disconnect(userId, key)) refuse(404, 'This is not connected any more.');
+    permissions.delete(key);
+    const opened = workspacesOf(service).forgetMachine(key);
+    for (const stream of opened.flatMap((workspaceId) => service.streams.withId(workspaceId))) stream.cut();
+    return c.json({ disconnected: true });
   }
+  for (const place of ['oauth', 'machines']) {
+    app.delete(`/api/user/devices/${place}/:key`, (c) => disconnect(c, c.var.userId, c.req.param('key')));
+  }
+
+  app.post('/api/user/devices/machines', async (c) =>
+    c.json({ token: devices.connectMachine(c.var.userId, required(await readBody(c), 'name')) }),
+  );
+
+  /** These two are for the machine itself, with the credential that it was given. */
+  const machineOf = (c: Context) =>
+    devices.machineOf(bearerToken(c) ?? '') ?? refuse(401, 'This device connection is not known.');
+  app.post('/machine/spawn-token', async (c) => {
+    const { userId, key } = machineOf(c);
+    const body = await readBody(c);
+    const workspaceId = required(body, 'workspace_id');
+    if (!workspacesOf(service).belongs(userId, workspaceId)) refuse(404, 'Workspace not found');
+    return c.json({ token: workspacesOf(service).spawnToken(userId, workspaceId, required(body, 'client_id'), key) });
+  });
+  app.delete('/machine', (c) => {
+    const { userId, key } = machineOf(c);
+    return disconnect(c, userId, key);
+  });
 
   function connectionOf(c: Context<Env>): string {
     const found = devices.connectionsOf(c.var.userId).find(({ key }) => key === c.req.param('key'));

@@ -1,4 +1,5 @@
 /** The computers and programs that are connected to an account. */
+import { createHash, randomBytes } from 'node:crypto';
 import type { Table } from '../data-file';
 import { groupBy } from '../group-by';
 import { areaState, newId, nowText, type Service } from '../service';
@@ -34,14 +35,18 @@ export function deviceOf(header: (name: string) => string | undefined): Device |
   return { key, platform: header('x-kavu-device-platform') ?? '', device_model };
 }
 
+const hashOf = (token: string): string => createHash('sha256').update(token).digest('hex');
+
 class Devices {
   private readonly installations: Table<Installation>;
   private readonly connections: Table<Connection[]>;
+  private readonly credentials: Table<{ userId: string; key: string }>;
   private readonly lastActive = new Map<string, string>();
 
   constructor(private readonly service: Service) {
     this.installations = service.data.table('installations');
     this.connections = service.data.table('device-connections');
+    this.credentials = service.data.table('machine-credentials');
   }
 
   /** A sign-in was used, by an installation when it says so. */
@@ -65,6 +70,19 @@ class Devices {
 
   connectionsOf(userId: string): Connection[] {
     return this.connections.get(userId) ?? [];
+  }
+
+  /** A connection that signs in by itself, with a credential that opens nothing but what a machine needs. */
+  connectMachine(userId: string, name: string): string {
+    const { key } = this.connect(userId, { kind: 'machine_credential', name });
+    const token = randomBytes(32).toString('base64url');
+    this.credentials.set(hashOf(token), { userId, key });
+    return token;
+  }
+
+  machineOf(token: string): { userId: string; key: string } | undefined {
+    const found = this.credentials.get(hashOf(token));
+    return found && this.connectionsOf(found.userId).some(({ key }) => key === found.key) ? found : undefined;
   }
 
   disconnect(userId: string, key: string): boolean {

@@ -12,10 +12,18 @@ export interface Workspace {
   lastActive: string;
 }
 
+interface SpawnToken {
+  token: string;
+  userId: string;
+  workspaceId: string;
+  /** The device connection that asked for it; without one it was the user. */
+  machineKey?: string;
+}
+
 class Workspaces {
   private readonly workspaces: Table<Workspace>;
   private readonly online = new Set<string>();
-  private readonly spawnTokens = new Map<string, { token: string; userId: string; workspaceId: string }>();
+  private readonly spawnTokens = new Map<string, SpawnToken>();
   private readonly waiting = new Set<() => void>();
 
   constructor(service: Service) {
@@ -67,10 +75,17 @@ class Workspaces {
   }
 
   /** A credential for the program that connects one workspace; its next one takes the place of the last. */
-  spawnToken(userId: string, workspaceId: string, clientId: string): string {
+  spawnToken(userId: string, workspaceId: string, clientId: string, machineKey?: string): string {
     const token = randomBytes(24).toString('base64url');
-    this.spawnTokens.set(`${workspaceId} ${clientId}`, { token, userId, workspaceId });
+    this.spawnTokens.set(`${workspaceId} ${clientId}`, { token, userId, workspaceId, machineKey });
     return token;
+  }
+
+  /** What a device connection has opened is closed with it; gives the workspaces. */
+  forgetMachine(machineKey: string): string[] {
+    const own = [...this.spawnTokens].filter(([, token]) => token.machineKey === machineKey);
+    for (const [key] of own) this.spawnTokens.delete(key);
+    return own.map(([, { workspaceId }]) => workspaceId);
   }
 
   ownerOfToken(token: string): { userId: string; workspaceId: string } | undefined {

@@ -5,9 +5,7 @@ import { installBundledCliShims, installLocalAgentMcpConfigs } from './libs/kavu
 /** Puts the product's command-line programs where shells and local agent tools find them. */
 export async function installCommandLineTools(): Promise<void> {
   try {
-    const installed = await installBundledCliShims();
-    if (!installed) return;
-    const { shimPaths, binDir } = installed;
+    const { shimPaths, binDir } = await installBundledCliShims();
     console.log(`[desktop-cli] Installed CLI shims at ${shimPaths.join(', ')} (bin dir: ${binDir})`);
     const messaging = shimPaths.find((path) => path.includes('kavu-messaging-mcp'));
     if (messaging) {

@@ -31,6 +31,16 @@ export function getScriptHostSpawnConfig(
   return { command: app.executablePath, args, env: { ...env, [SCRIPT_HOST_SWITCH]: '1' } };
 }
 
+/** Where the launchers of our command-line tools lie. */
+export function getUserCliBinDir(
+  environment: NodeJS.ProcessEnv = process.env,
+  platform: NodeJS.Platform = process.platform,
+  home = homedir(),
+): string {
+  if (platform !== 'win32') return posix.join(home, '.kavu', 'bin');
+  return win32.join(environment.APPDATA || win32.join(home, 'AppData', 'Roaming'), 'Kavu', 'bin');
+}
+
 /** The environment with the folder of our command-line tools once, and first, on its path. */
 export function withKavuCliPath(
   environment: NodeJS.ProcessEnv,
@@ -38,10 +48,8 @@ export function withKavuCliPath(
   home = homedir(),
 ): NodeJS.ProcessEnv {
   const isWindows = platform === 'win32';
-  const { delimiter, join } = isWindows ? win32 : posix;
-  const folder = isWindows
-    ? join(environment.APPDATA || join(home, 'AppData', 'Roaming'), 'Kavu', 'bin')
-    : join(home, '.kavu', 'bin');
+  const { delimiter } = isWindows ? win32 : posix;
+  const folder = getUserCliBinDir(environment, platform, home);
   const name = isWindows ? 'Path' : 'PATH';
   const inherited = environment[name] || environment.PATH || environment.Path || '';
   const folders = new Set([folder, ...inherited.split(delimiter).filter(Boolean)]);

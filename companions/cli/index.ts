@@ -1,0 +1,22 @@
+/** The command-line tool, as far as the application needs it. The README tells its two commands. */
+import { text } from 'node:stream/consumers';
+import { runBridge } from './bridge';
+import { answerDesktop, type DesktopRequest } from './desktop';
+
+const commands: Record<string, () => Promise<void>> = {
+  'bridge desktop': async () => {
+    const request = JSON.parse(await text(process.stdin)) as DesktopRequest;
+    process.stdout.write(`${JSON.stringify(await answerDesktop(request))}\n`);
+  },
+  'bridge run': runBridge,
+};
+
+const name = process.argv.slice(2).join(' ');
+const command = Object.hasOwn(commands, name) ? commands[name] : undefined;
+try {
+  if (!command) throw new Error(`There is no command "${name}". Known: ${Object.keys(commands).join(', ')}`);
+  await command();
+} catch (error) {
+  console.error(error instanceof Error ? error.message : String(error));
+  process.exitCode = 1;
+}
