@@ -10,7 +10,10 @@ vi.mock('../../platform', () => ({
 }));
 vi.mock('../libs/auth', () => ({}));
 vi.mock('../libs/workspace-spawner', () => ({}));
-vi.mock('../libs/background-bridge', () => ({ runBackgroundBridge: () => bridge.logout() }));
+vi.mock('../libs/background-bridge', () => ({
+  runBackgroundBridge: () => bridge.logout(),
+  wasBridgeWanted: () => true,
+}));
 
 test('a user who leaves learns when background access may go on', async () => {
   await backgroundAccess.forget?.('ann');

@@ -8,6 +8,7 @@ import {
   runBackgroundBridge,
   setBackgroundBridgeIssueListener,
   signalBackgroundBridgeReconnect,
+  wasBridgeWanted,
   withBackgroundBridgeLifecycle,
 } from '../libs/background-bridge';
 import type { UserService } from '../libs/user-work';
@@ -23,6 +24,7 @@ export const backgroundAccess: UserService = {
   },
   onResume: () => inBackground(reconnect(), '[power] Failed to signal background bridge after resume:'),
   forget: async (userId) => {
+    if (!wasBridgeWanted()) return;
     try {
       const { warning } = await runBackgroundBridge('logout', userId);
       if (warning) warn(warning);

@@ -17,7 +17,7 @@ import { ensureUserRootWorkspaceSpawned, killWorkspace, withUserRootRuntimeHando
 import { probeOwnedBroker, STOPPED, wantedBridge } from './records';
 import { type BackgroundBridgeAction, invokeTool } from './tool';
 
-export { signalBackgroundBridgeReconnect } from './records';
+export { signalBackgroundBridgeReconnect, wasBridgeWanted } from './records';
 
 const UNAVAILABLE = 'Background connection is unavailable.';
 

@@ -26,6 +26,9 @@ const preferenceTypes = {
   backendUrl: 'string',
 };
 
+/** Whether anybody has ever switched background access on here. */
+export const wasBridgeWanted = (): boolean => existsSync(PREFERENCES);
+
 /** The text of the preferences, when they want a bridge for this user; fails when the user has stopped it. */
 export function wantedBridge(userId: string): string | null {
   if (!existsSync(PREFERENCES)) return null;
