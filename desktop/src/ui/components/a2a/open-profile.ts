@@ -1,21 +1,18 @@
 /** Ways from a conversation to the profiles of those who take part in it. */
 import { useAppStore } from '../../store/useAppStore';
-import { useConnectionsStore } from '../../store/useConnectionsStore';
-import { useContactsStore } from '../../store/useContactsStore';
 import { useProfileStore } from '../../store/useProfileStore';
+import { chooseAgent, choosePerson, openContacts } from '../contacts/choose-contact';
 import type { HeaderPartyInfo } from './header-parties';
 import type { SenderProfileTarget } from './senders';
 
 function openAgent(address: string): void {
-  useConnectionsStore.getState().selectUser(null);
-  useContactsStore.getState().selectContact(address);
-  useAppStore.getState().setActiveTab('contacts');
+  chooseAgent(address);
+  openContacts();
 }
 
 function openPerson(username: string): void {
-  useContactsStore.getState().selectContact(null);
-  useConnectionsStore.getState().selectUser(username);
-  useAppStore.getState().setActiveTab('contacts');
+  choosePerson(username);
+  openContacts();
 }
 
 function openOwnAgent(slug: string): void {

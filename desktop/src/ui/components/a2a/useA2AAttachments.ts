@@ -63,3 +63,5 @@ export function useA2AAttachments() {
     uploadIds: attachments.flatMap(({ status, uploadId }) => (status === 'uploaded' && uploadId ? [uploadId] : [])),
   };
 }
+
+export type A2AAttachments = ReturnType<typeof useA2AAttachments>;

@@ -45,7 +45,8 @@ export const MAIN_TABS: readonly MainTab[] = [
     icon: Users,
     useCount: useWaitingConnections,
     tourTarget: 'contacts',
-    later: 'Contacts are not here yet.',
+    loadList: () => import('../contacts/ContactsPanel').then((module) => module.ContactsPanel),
+    loadPage: () => import('../contacts/ContactProfilePanel').then((module) => module.ContactProfilePanel),
   },
   {
     id: 'agents',

@@ -1,5 +1,5 @@
 import { Check, ChevronDown, Search } from 'lucide-react';
-import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from 'react';
 import { isImeComposing } from '../../lib/keys';
 import { useFieldLinks } from './Field';
 import { fieldLook } from './Input';
@@ -13,6 +13,11 @@ export interface SelectOption {
   group?: string;
   /** Quiet text at the end of the row. */
   hint?: string;
+  picture?: ReactNode;
+  /** A line of its own, which is searched too. */
+  description?: string;
+  /** Shown, with the reason in its description, and not to be chosen. */
+  disabled?: boolean;
 }
 
 interface SearchSelectProps {
@@ -24,6 +29,10 @@ interface SearchSelectProps {
   searchPlaceholder?: string;
   /** Says that no option matches. */
   emptyText?: string;
+  /** Above the options: what is chosen here. */
+  heading?: ReactNode;
+  /** In the closed control, in place of the chosen label. */
+  face?: ReactNode;
   disabled?: boolean;
   className?: string;
   'aria-label'?: string;
@@ -55,9 +64,11 @@ export function SearchSelect(props: SearchSelectProps) {
           className={mergeClassNames(fieldLook, 'flex items-center justify-between gap-2 text-left', className)}
           {...useFieldLinks()}
         >
-          <span className={mergeClassNames('min-w-0 truncate', !chosen && 'text-ink-500')}>
-            {chosen?.label ?? placeholder}
-          </span>
+          {props.face ?? (
+            <span className={mergeClassNames('min-w-0 truncate', !chosen && 'text-ink-500')}>
+              {chosen?.label ?? placeholder}
+            </span>
+          )}
           <ChevronDown size={14} className="shrink-0 text-ink-500" aria-hidden="true" />
         </button>
       }
@@ -78,7 +89,9 @@ function OptionList(props: SearchSelectProps) {
   const id = useId();
   const [query, setQuery] = useState('');
   const wanted = query.trim().toLowerCase();
-  const found = options.filter(({ label, group = '' }) => `${label}\n${group}`.toLowerCase().includes(wanted));
+  const found = options.filter(({ label, group = '', description = '' }) =>
+    `${label}\n${group}\n${description}`.toLowerCase().includes(wanted),
+  );
   const [active, setActive] = useState(() =>
     Math.max(
       0,
@@ -101,12 +114,13 @@ function OptionList(props: SearchSelectProps) {
     } else if (event.key === 'Enter' && !isImeComposing(event)) {
       event.preventDefault();
       // The key that has opened the list may still be held.
-      if (current && !event.repeat) onChange(current.value);
+      if (current && !current.disabled && !event.repeat) onChange(current.value);
     }
   };
 
   return (
     <>
+      {props.heading && <div className="shrink-0 px-3 pt-3 pb-1">{props.heading}</div>}
       <label className="flex shrink-0 items-center gap-2 border-b border-line px-3 text-ink-500">
         <Search size={14} className="shrink-0" aria-hidden="true" />
         <input
@@ -182,14 +196,19 @@ function OptionRow({ id, option, isChosen, isActive, onPoint, onChoose }: Option
       id={id}
       role="option"
       aria-selected={isChosen}
+      aria-disabled={option.disabled}
       onPointerMove={isActive ? undefined : onPoint}
-      onClick={onChoose}
+      onClick={option.disabled ? undefined : onChoose}
       className={mergeClassNames(
         'flex min-h-8 items-center gap-2 rounded-md px-2.5 py-1.5 text-base text-ink-700',
         isActive && 'bg-ink-900/6 text-ink-900 forced-colors:outline-2 forced-colors:-outline-offset-2',
       )}
     >
-      <span className="min-w-0 flex-1 wrap-anywhere">{option.label}</span>
+      {option.picture}
+      <span className={mergeClassNames('min-w-0 flex-1 wrap-anywhere', option.disabled && 'text-ink-500')}>
+        {option.label}
+        {option.description && <span className="line-clamp-2 text-sm text-ink-500">{option.description}</span>}
+      </span>
       {option.hint && <span className="shrink-0 text-sm text-ink-500">{option.hint}</span>}
       <Check
         size={14}

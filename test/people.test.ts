@@ -1,0 +1,106 @@
+/** People find each other, connect and write. */
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type LocalService, startService } from '../service';
+import type { AccountTokens } from '../service/control';
+import { accessibilityFaults } from './accessibility';
+import { createDesk, press, signIn, startApplication } from './application';
+
+const desk = createDesk();
+let service: LocalService;
+let page: Page;
+let ada: AccountTokens;
+let bo: AccountTokens;
+let boName: string;
+
+const as = async ({ accessToken }: AccountTokens, path: string, method = 'GET', body?: object) => {
+  const headers = { Authorization: `Bearer ${accessToken}`, 'Content-Type': 'application/json' };
+  return (await fetch(service.url + path, { method, headers, body: JSON.stringify(body) })).json();
+};
+
+beforeAll(async () => {
+  service = await startService({ quiet: true, pace: 0 });
+  ada = service.control.createAccount({ name: 'Ada' });
+  bo = service.control.createAccount({ name: 'Bo' });
+  boName = (await as(bo, '/api/user/profile')).username;
+  page = await startApplication(desk, { backendUrl: service.url }).page();
+  await signIn(page, service, ada.email);
+  await page.waitForSelector('nav[aria-label="Main"]');
+  await press(page, 'Contacts');
+});
+afterAll(async () => {
+  await desk.remove();
+  await service.close();
+});
+
+const text = (selector: string) => page.$eval(selector, ({ textContent }) => textContent).catch(() => '');
+const main = 'section[aria-label="New contact"], section[aria-label="New conversation"]';
+const refuseNext = (path: RegExp | string) =>
+  service.control.fail({ method: 'POST', path, status: 503, body: { detail: 'Not now.' } });
+
+async function ask(name: string): Promise<void> {
+  await page.locator('::-p-aria([name="User name"][role="textbox"])').fill(name);
+  await press(page, 'Add');
+}
+
+test('a request names a person that exists, and keeps its greeting until it is sent', async () => {
+  await ask('@nobody-at-all');
+  await expect.poll(() => text(main)).toContain('Cannot find any user with @nobody-at-all.');
+  await ask(` @${boName.toUpperCase()} `);
+  await page.locator('textarea').fill('Hello Bo');
+  refuseNext('/api/connections/request');
+  await press(page, 'Send request');
+  await expect.poll(() => text(main)).toContain('Not now.');
+  await press(page, 'Messages');
+  await press(page, 'Contacts');
+  expect(await page.$eval('textarea', ({ value }) => value)).toBe('Hello Bo');
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await press(page, 'Send request');
+  await expect.poll(() => text(main)).toContain('on its way');
+  await ask(boName);
+  await expect.poll(() => text(main)).toContain(`A request to @${boName} is already pending.`);
+  expect((await as(bo, '/api/connections/pending'))[0].message).toBe('Hello Bo');
+});
+
+test('who is connected shows their agents, and a first message waits until it could be sent', async () => {
+  const [{ id }] = await as(bo, '/api/connections/pending');
+  await as(bo, `/api/connections/${id}/accept`, 'POST');
+  await page.locator('ul[aria-label="Contacts"] button::-p-text(Bo)').click();
+  await page.locator('[aria-label="Shared Agents"] button').click();
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await press(page, 'Message');
+  await page.locator('textarea').fill('Is there cake?');
+  service.control.fail({
+    ...{ method: 'POST', path: '/api/a2a/conversations/initiate', status: 403 },
+    body: { detail: { code: 'connection_required', message: 'Connect first.' } },
+  });
+  await press(page, 'Send message');
+  await expect.poll(() => text(main)).toContain(`Connect with @${boName} to message this shared agent.`);
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await page.reload();
+  await press(page, 'Contacts');
+  await page.locator('ul[aria-label="Contacts"] button::-p-text(Bo)').click();
+  await page.locator('[aria-label="Shared Agents"] button').click();
+  await press(page, 'Message');
+  await expect.poll(() => page.$eval('textarea', ({ value }) => value)).toBe('Is there cake?');
+  await press(page, 'Send message');
+  await expect.poll(() => page.$$eval('[data-bubble]', (found) => found.length)).toBe(1);
+});
+
+test('an answer to a request that is refused can be given again, and who leaves is gone', async () => {
+  const cy = service.control.createAccount({ name: 'Cy' });
+  await press(page, 'Contacts');
+  const { username } = await as(ada, '/api/user/profile');
+  await as(cy, '/api/connections/request', 'POST', { username, message: 'May I?' });
+  await page.locator('[role=tab]::-p-text(Requests)').click();
+  refuseNext(/\/accept$/);
+  await press(page, 'Accept Cy');
+  await expect.poll(() => text('[aria-label="Requests"]')).toContain('Not now.');
+  await press(page, 'Accept Cy');
+  await page.locator('[role=tab]::-p-text(Contacts)').click();
+  await page.locator('ul[aria-label="Contacts"] button::-p-text(Cy)').click();
+  await press(page, 'More options for Cy');
+  await page.locator('::-p-aria([name="Disconnect"][role="menuitem"])').click();
+  await press(page, 'Disconnect');
+  await expect.poll(() => text('ul[aria-label="Contacts"]')).not.toContain('Cy');
+});
