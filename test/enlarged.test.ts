@@ -1,7 +1,8 @@
 /** The main road by keyboard alone, at each size and in any colours: what has the focus is seen, what happens is said. */
 import { expect, test } from 'vitest';
 import { accessibilityFaults, listenerOf } from './accessibility';
-import { openWindow } from './application';
+import { openWindow, press, signIn, startSession } from './application';
+import { conversationPage } from './conversation-page';
 
 const WIDTH = 1200;
 const HEIGHT = 800;
@@ -70,6 +71,30 @@ test.each([
     await page.waitForSelector('[role="tooltip"]', { hidden: true });
     await media.detach();
     expect(await accessibilityFaults(page)).toEqual([]);
+  } finally {
+    await close();
+  }
+});
+
+test('how a turn ends, and that a message waits, is said once', async () => {
+  const { service, page, close } = await openWindow();
+  try {
+    const { email } = service.control.createAccount();
+    await signIn(page, service, email);
+    await page.waitForSelector('button[aria-label^="Choose folder: …"]');
+    const { heard } = listenerOf(page);
+    await startSession(page, '#error-always');
+    await expect.poll(heard).toBe('Mika could not answer.');
+
+    const { write } = conversationPage(page);
+    await write('#wait');
+    await press(page, 'Stop session');
+    await expect.poll(heard).toBe('Mika has stopped.');
+    await write('#wait');
+    await page.waitForSelector('::-p-aria([name="Stop session"])');
+    await write('And the next one');
+    await expect.poll(heard).toBe('Your message waits until the agent is ready.');
+    expect(await page.$$eval('[role="log"] p', (all) => all.length)).toBe(3);
   } finally {
     await close();
   }

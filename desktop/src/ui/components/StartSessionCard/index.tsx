@@ -115,7 +115,7 @@ export function StartSessionCard(props: StartSessionCardProps) {
           rows={3}
           className="mt-3 max-h-60 min-h-[66px] px-4"
         />
-        <div className="flex items-center gap-0.5 p-2">
+        <div className="flex flex-wrap items-center gap-0.5 p-2">
           <ChoiceMenu
             icon={<Monitor size={14} aria-hidden="true" />}
             label={machineLabel}

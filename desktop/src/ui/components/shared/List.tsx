@@ -1,4 +1,6 @@
 import type { ReactNode } from 'react';
+import { currentMark } from './current-mark';
+import { handFocusToNeighbour } from './focus-handover';
 import { mergeClassNames } from './mergeClassNames';
 
 /** Entries below each other on one sheet: devices, keys, files, payments. */
@@ -32,7 +34,10 @@ export function ListItem({ icon, title, detail, end, onOpen, isCurrent }: ListIt
   );
   const look = 'flex min-h-12 min-w-0 flex-1 items-center gap-3 px-3 py-2 text-left';
   return (
-    <li className={mergeClassNames('flex items-center', isCurrent && 'bg-accent/6')}>
+    <li
+      ref={handFocusToNeighbour}
+      className={mergeClassNames('relative flex items-center', isCurrent && `bg-accent/6 ${currentMark.atSide}`)}
+    >
       {onOpen ? (
         <button
           type="button"

@@ -201,7 +201,7 @@ function OptionRow({ id, option, isChosen, isActive, onPoint, onChoose }: Option
       onClick={option.disabled ? undefined : onChoose}
       className={mergeClassNames(
         'flex min-h-8 items-center gap-2 rounded-md px-2.5 py-1.5 text-base text-ink-700',
-        isActive && 'bg-ink-900/6 text-ink-900 forced-colors:outline-2 forced-colors:-outline-offset-2',
+        isActive && 'bg-ink-900/6 text-ink-900 outline-2 -outline-offset-2 outline-accent',
       )}
     >
       {option.picture}

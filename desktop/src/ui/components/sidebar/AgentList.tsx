@@ -37,7 +37,7 @@ export function AgentList() {
           {error}
         </MessageBox>
       )}
-      <div className="min-h-0 flex-1 overflow-y-auto" data-app-guidance="agents-list">
+      <div className="min-h-0 flex-1 overflow-y-auto low:min-h-low-view" data-app-guidance="agents-list">
         {listed.length === 0 ? (
           <EmptyList />
         ) : (

@@ -49,7 +49,10 @@ export function SessionSidebar({ sendEvent, startNewSession }: MainTabProps) {
           New Project
         </Button>
       </div>
-      <div className="flex min-h-0 flex-1 flex-col" data-app-guidance={hasMainRow ? undefined : 'project-main-session'}>
+      <div
+        className="flex min-h-0 flex-1 flex-col low:min-h-max"
+        data-app-guidance={hasMainRow ? undefined : 'project-main-session'}
+      >
         {listed.length === 0 ? (
           <EmptyList isSearching={wanted !== ''} />
         ) : (
