@@ -25,8 +25,8 @@ export interface ProfileState {
 
   loadProfile: (userId?: string) => Promise<void>;
   resetProfile: () => void;
-  updateProfile: (patch: Partial<Pick<UserProfile, 'display_name' | 'username'>>) => Promise<void>;
-  /** True when saved. */
+  /** True when saved, as with the next one. */
+  updateProfile: (patch: Partial<Pick<UserProfile, 'display_name' | 'username'>>) => Promise<boolean>;
   completeOnboarding: (input: OnboardingInput) => Promise<boolean>;
   /** Null takes a channel away. */
   updateIdentityLinks: (changes: Record<string, string | null>) => Promise<void>;
@@ -125,10 +125,11 @@ export const useProfileStore = create<ProfileState>()((set, get) => {
     resetProfile: user.reset,
 
     updateProfile: async (patch) => {
-      await write('saving', 'Failed to update profile', async () => {
+      const failure = await write('saving', 'Failed to update profile', async () => {
         const profile = await patchProfile(patch);
         return () => replaceProfile(profile);
       });
+      return failure === null;
     },
 
     completeOnboarding: async (input) => {

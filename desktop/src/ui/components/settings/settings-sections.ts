@@ -16,7 +16,12 @@ export const SETTINGS_SECTIONS: readonly SettingsSection[] = [
     label: 'Account',
     load: () => import('./AccountSection').then((module) => module.AccountSection),
   },
-  { id: 'notifications', label: 'Notifications' },
+  {
+    id: 'notifications',
+    label: 'Notifications',
+    isWide: true,
+    load: () => import('./NotificationsSection').then((module) => module.NotificationsSection),
+  },
   { id: 'devices', label: 'Devices' },
   { id: 'llm-providers', label: 'API and Pricing' },
   { id: 'extensions', label: 'Extensions' },

@@ -9,15 +9,17 @@ interface SwitchRowProps {
   /** Takes effect at once: there is nothing to save. */
   onChange: (checked: boolean) => void;
   disabled?: boolean;
+  /** A word beside the switch on how its change stands. */
+  status?: ReactNode;
   className?: string;
 }
 
 /** Something that is on or off, explained beside its switch. */
-export function SwitchRow({ label, description, checked, onChange, disabled, className }: SwitchRowProps) {
+export function SwitchRow({ label, description, checked, onChange, disabled, status, className }: SwitchRowProps) {
   const id = useId();
   return (
     <div className={mergeClassNames('flex items-start justify-between gap-6', className)}>
-      <div className="min-w-0">
+      <div className="min-w-0 flex-1">
         <label htmlFor={id} className="font-medium text-ink-800">
           {label}
         </label>
@@ -27,6 +29,7 @@ export function SwitchRow({ label, description, checked, onChange, disabled, cla
           </p>
         )}
       </div>
+      {status}
       <Switch
         id={id}
         aria-describedby={description ? `${id}-more` : undefined}

@@ -1,0 +1,151 @@
+import { QrCode } from 'lucide-react';
+import { type ComponentProps, type ReactNode, useState } from 'react';
+import { isSubmitEnterKey } from '../../lib/keys';
+import { lowerCaseInPlace } from '../../lib/lower-case-in-place';
+import { isUsernameChangeLocked, usernameChangeCooldownText } from '../../lib/username-cooldown';
+import { useSaveStatus } from '../../lib/useSaveStatus';
+import { useAuthStore } from '../../store/useAuthStore';
+import { USERNAME_PATTERN, type UserProfile, useProfileStore } from '../../store/useProfileStore';
+import { AvatarChoice } from '../shared/AvatarChoice';
+import { Button } from '../shared/Button';
+import { Field } from '../shared/Field';
+import { Input } from '../shared/Input';
+import { List, ListItem } from '../shared/List';
+import { SaveWord } from '../shared/SaveWord';
+import { SettingsSubsectionTitle } from '../shared/SettingsSubsectionTitle';
+import { ProfileShareDialog } from './ProfileShareDialog';
+
+/** Each field saves itself when it is left; what is refused stays in it. */
+export function ProfileForm({ profile }: { profile: UserProfile }) {
+  const email = useAuthStore((state) => state.user?.email);
+  const updateProfile = useProfileStore((state) => state.updateProfile);
+  const uploadAvatar = useProfileStore((state) => state.uploadAvatar);
+  const shuffleAvatar = useProfileStore((state) => state.shuffleAvatar);
+  const [isSharing, setSharing] = useState(false);
+  const [usernameError, setUsernameError] = useState('');
+  const { stateOf, save } = useSaveStatus<'display_name' | 'username'>();
+  const { username, username_last_changed_at: changedAt } = profile;
+
+  const saveName = (text: string) => save('display_name', () => updateProfile({ display_name: text.trim() || null }));
+  const isLocked = isUsernameChangeLocked(changedAt);
+  const saveUsername = async (text: string) => {
+    const wanted = text.trim();
+    const isValid = !wanted || USERNAME_PATTERN.test(wanted);
+    setUsernameError(isValid ? '' : '3-64 chars, lowercase, numbers, hyphens, underscores.');
+    return isValid && !isLocked && save('username', () => updateProfile({ username: wanted || null }));
+  };
+
+  return (
+    <>
+      <AvatarChoice
+        url={profile.avatar_url}
+        name={profile.display_name || email?.slice(0, 1) || ''}
+        label="Your avatar"
+        onUpload={uploadAvatar}
+        onShuffle={shuffleAvatar}
+        className="items-start"
+      />
+      <section>
+        <SettingsSubsectionTitle>Profile</SettingsSubsectionTitle>
+        <div className="flex flex-col gap-5">
+          <SelfSavingField
+            label="Display name"
+            saved={profile.display_name ?? ''}
+            onSave={saveName}
+            action={<SaveWord state={stateOf('display_name')} />}
+            placeholder="Enter your name"
+            autoComplete="name"
+          />
+          <SelfSavingField
+            label="Username"
+            saved={username ?? ''}
+            onSave={saveUsername}
+            onEdit={() => setUsernameError('')}
+            error={isLocked ? usernameChangeCooldownText(changedAt) : usernameError}
+            editHint={usernameChangeCooldownText(changedAt)}
+            action={<SaveWord state={stateOf('username')} />}
+            prefix="@"
+            placeholder="username"
+            autoComplete="off"
+            autoCapitalize="none"
+            spellCheck={false}
+          />
+          <List label="Profile">
+            <ListItem
+              title="My QR code"
+              end={
+                <Button
+                  variant="secondary"
+                  size="sm"
+                  disabled={!username}
+                  aria-label={username ? 'Show my QR code' : undefined}
+                  onClick={() => setSharing(true)}
+                >
+                  {username ? <QrCode size={16} aria-hidden="true" /> : 'Set a username first'}
+                </Button>
+              }
+            />
+            <ListItem title="Email" end={<span className="break-all">{email || '—'}</span>} />
+          </List>
+        </div>
+      </section>
+      {isSharing && username && (
+        <ProfileShareDialog
+          displayName={profile.display_name || username}
+          username={username}
+          avatarUrl={profile.avatar_url}
+          onClose={() => setSharing(false)}
+        />
+      )}
+    </>
+  );
+}
+
+interface SelfSavingFieldProps extends Omit<ComponentProps<typeof Input>, 'prefix'> {
+  label: string;
+  saved: string;
+  /** Answers whether it was saved. */
+  onSave: (text: string) => Promise<boolean>;
+  onEdit?: () => void;
+  /** What is wrong with another text than the saved one, and what there is to know about it. */
+  error?: string;
+  editHint?: string;
+  action?: ReactNode;
+  prefix?: string;
+}
+
+function SelfSavingField(props: SelfSavingFieldProps) {
+  const { label, saved, onSave, onEdit, error, editHint, action, prefix, ...rest } = props;
+  const [draft, setDraft] = useState<string | null>(null);
+  const text = draft ?? saved;
+  const isEdited = text.trim() !== saved;
+  const save = async () => {
+    if (!isEdited) return setDraft(null);
+    // What is typed meanwhile stays.
+    if (await onSave(text)) setDraft((now) => (now === draft ? null : now));
+  };
+  return (
+    <Field label={label} error={isEdited && error} hint={isEdited && !error && editHint} action={action}>
+      <div className="relative flex items-center">
+        {prefix && (
+          <span aria-hidden="true" className="pointer-events-none absolute left-3 text-sm text-ink-500">
+            {prefix}
+          </span>
+        )}
+        <Input
+          {...rest}
+          value={text}
+          onChange={({ target }) => {
+            setDraft(prefix ? lowerCaseInPlace(target) : target.value);
+            onEdit?.();
+          }}
+          onBlur={() => void save()}
+          onKeyDown={(event) => {
+            if (isSubmitEnterKey(event)) event.currentTarget.blur();
+          }}
+          className={prefix && 'pl-7'}
+        />
+      </div>
+    </Field>
+  );
+}
