@@ -112,13 +112,17 @@ async function disturb(number: number): Promise<Disturbed> {
   return { id, written, wasHeldUp };
 }
 
-const isAtRest = (id: string) =>
-  !client.isSending(id) &&
-  !threadOf(id)?.isExecuting &&
-  client.session(id)?.status !== 'running' &&
-  client.session(id)?.permissionRequests.length === 0 &&
+const stateOf = (id: string) => ({
+  isSending: client.isSending(id),
+  isExecuting: threadOf(id)?.isExecuting ?? false,
+  isRunning: client.session(id)?.status === 'running',
+  questions: client.session(id)?.permissionRequests.length,
   // One that is still on its way may begin a turn.
-  client.session(id)?.queuedPrompts.every(({ confirmed }) => confirmed);
+  unheard: client.session(id)?.queuedPrompts.filter(({ confirmed }) => !confirmed).length,
+});
+
+const AT_REST = { isSending: false, isExecuting: false, isRunning: false, questions: 0, unheard: 0 };
+const isAtRest = (id: string) => JSON.stringify(stateOf(id)) === JSON.stringify(AT_REST);
 
 /** The service may have refused all that was written in a session. */
 const transcript = (id: string) => (threadOf(id) ? ofService(service.control.transcript(id)) : []);
@@ -136,7 +140,7 @@ async function settle(id: string): Promise<void> {
     if (!client.session(id)?.hydrated && !historyRequested.has(id)) await client.open(id);
     await pause(50);
   }
-  expect(isAtRest(id), `seed ${SEED}, ${id} comes to rest`).toBe(true);
+  expect(stateOf(id), `seed ${SEED}, ${id} comes to rest`).toEqual(AT_REST);
 }
 
 /** Where a prompt can be seen: in the transcript, taken up or still waiting, or in the composer again. */

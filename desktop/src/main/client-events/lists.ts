@@ -7,6 +7,7 @@ import { broadcast, broadcastSessionList, report } from '../libs/session-hub';
 import { sendHistoryPage } from '../libs/session-hub/history-page';
 import { isCurrentStore, isSending, isSyncDone, UserChangedError, whileCurrent } from '../libs/session-runtime';
 import type { SessionStore } from '../libs/session-store';
+import { hurryStartupSync } from '../libs/startup-sync';
 import { doubtSession, hasActiveSubscription, recheckSession } from '../libs/subscriptions';
 import { syncThreadFromServer } from '../libs/thread-sync';
 import { type ClientEventHandler, messageOf } from './handler';
@@ -18,6 +19,7 @@ import { type ClientEventHandler, messageOf } from './handler';
 export const sessionList: ClientEventHandler<'session.list'> = async (store) => {
   const sessions = store.listSessions();
   broadcast({ type: 'session.list', payload: { sessions, isFirst: !isSyncDone() } });
+  if (!isSyncDone()) hurryStartupSync();
   const isKnownToRun = (id: string) => isSending(store, id) || hasActiveSubscription(id);
   const doubtful = sessions.filter(({ id, status }) => status === 'running' && !isKnownToRun(id));
   if (doubtful.length === 0) return;

@@ -20,6 +20,7 @@ import {
 import { isCurrentStore, isSending, whileCurrent } from '../libs/session-runtime';
 import type { LiveSession, SessionStore, WorkFact } from '../libs/session-store';
 import { doubtSession, ensureExecutionSubscriptionFallback, recheckSession } from '../libs/subscriptions';
+import { removeSession } from '../libs/thread-sync';
 import { type ClientEventHandler, emit, messageOf } from './handler';
 
 const FILES_FAILED = 'Failed to prepare local agent files.';
@@ -50,7 +51,11 @@ export const sessionContinue: ClientEventHandler<'session.continue'> = async (st
     emit(store, { type: 'runner.error', payload: error });
   };
   const session = store.getSession(sessionId);
-  if (!session) return refuse({ message: 'Unknown session' });
+  if (!session) {
+    refuse({ message: 'Unknown session' });
+    // Deleted on another device: the page lets go of it, and keeps the prompt.
+    return emit(store, { type: 'session.deleted', payload: { sessionId } });
+  }
   try {
     if (session.agentSlug) await whileCurrent(store, ensureLocalAgentFilesReady(session.agentSlug));
     // Files alone say nothing of what the session is about.
@@ -122,7 +127,27 @@ export async function giveUpPrompts(sessionId: string): Promise<Prompt[]> {
   return mine.filter(({ isAnswered }) => !isAnswered).map(({ payload }) => payload);
 }
 
+/** The application is about to end: what has left should arrive. What gets no answer comes back at the next start. */
+export async function letPromptsArrive(): Promise<void> {
+  const leaving = [...underWay.values()].flatMap((prompts) => [...prompts]).filter(({ handle }) => handle);
+  await Promise.race([
+    Promise.all(leaving.map(({ finished }) => finished)),
+    pause(ANSWER_MS, undefined, { ref: false }),
+  ]);
+}
+
 type Prompt = Pick<ClientEventPayloads['session.continue'], 'prompt' | 'queueItemId' | 'resources' | 'actionId'>;
+
+/** The service has given a new session's thread an id of its own: the session goes on under that one. */
+function goOnAs(store: SessionStore, session: LiveSession, threadId: string, queueItemId?: string): void {
+  const { id, title, cwd, workspaceId, agentSlug, permissionMode, lastPrompt } = session;
+  store.createSessionFromServer({ id: threadId, title, cwd, workspaceId, agentSlug, permissionMode });
+  store.updateSession(threadId, { lastPrompt });
+  report(store, threadId, { type: 'began' });
+  broadcastSessionCreated(threadId, queueItemId);
+  removeSession(store, id);
+  ensureExecutionSubscriptionFallback(store, threadId, { forceFresh: true });
+}
 
 /** From here on the session counts as at work; gives the call that sends the prompt when its turn has come. */
 function preparePrompt(
@@ -183,6 +208,7 @@ function preparePrompt(
         mine.isAnswered = true;
         mine.finish({ type: 'taken', sentAt });
         if (!isCurrentStore(store)) return;
+        if (threadId !== id && isFirst) return goOnAs(store, session, threadId, queueItemId);
         ensureExecutionSubscriptionFallback(store, threadId, { forceFresh: true });
         if (!waits) broadcastConfirmedUserPromptFallback(id, prompt, queueItemId, resources);
       },

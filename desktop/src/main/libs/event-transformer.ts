@@ -153,7 +153,8 @@ function parseToolArgs(args: unknown): Record<string, unknown> {
 }
 
 /** An event without an id is told by its place in the thread, so that it stays the same entry when it is read again. */
-const eventId = (data: Data): string => String(data.id || (data.seq === undefined ? randomUUID() : `seq-${data.seq}`));
+const eventId = (data: Data): string =>
+  String(data.id || (data.seq === undefined || data.seq === null ? randomUUID() : `seq-${data.seq}`));
 
 const entry = (data: Data): { uuid: string; eventSeq?: number } => ({
   uuid: eventId(data),
@@ -165,7 +166,7 @@ const getEventSeq = ({ seq }: Data): { eventSeq?: number } => (Number.isFinite(s
 /** What the stream sends keeps its sequence number as it came. */
 const streamEntry = (data: Data): { uuid: string; eventSeq?: number } => ({
   uuid: eventId(data),
-  ...(data.seq !== undefined && { eventSeq: data.seq as number }),
+  ...(data.seq !== undefined && data.seq !== null && { eventSeq: data.seq as number }),
 });
 
 const structured = (display: unknown): { display?: unknown } =>

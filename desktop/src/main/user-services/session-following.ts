@@ -1,4 +1,5 @@
 import { reportHandled } from '../../shared/report-handled';
+import { letPromptsArrive } from '../client-events/prompts';
 import { inBackground } from '../libs/background';
 import { getSessionStore } from '../libs/session-hub';
 import { runStartupSyncWithRetry } from '../libs/startup-sync';
@@ -32,6 +33,7 @@ export const sessionFollowing: UserService = {
     stopAllSubscriptions();
     stopStaleRunningReconciliationLoop();
   },
+  end: (isQuitting) => (isQuitting ? letPromptsArrive() : undefined),
 };
 
 /** A stream that ended for want of a valid token is taken up again. */

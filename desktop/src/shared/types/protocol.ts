@@ -110,8 +110,11 @@ export interface ClientEventPayloads {
 export type ExecutionPhaseName = 'waking_workspaces' | 'reconnecting';
 
 export interface ServerEventPayloads {
-  /** `isFirst`: the service has not been asked yet, so more may come. */
-  'session.list': { sessions: StoredSession[]; isFirst?: boolean };
+  /**
+   * `isFirst`: the service has not been asked yet, so more may come. `error`: it could not hand out its list, and is
+   * asked again.
+   */
+  'session.list': { sessions: StoredSession[]; isFirst?: boolean; error?: string };
   /** `queueItemId` is that of the start which made the session, when this client started it. */
   'session.created': { session: StoredSession; queueItemId?: string };
   /** `beforeSeq` is what an older page was asked for with. */

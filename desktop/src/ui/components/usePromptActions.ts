@@ -9,7 +9,7 @@ import type { ClientEvent, PromptResource } from '../../shared/types';
 import { isSessionActive } from '../../shared/types';
 import { withRequestId } from '../lib/action-id';
 import { announce } from '../lib/announce';
-import { type QueuedPrompt, useAppStore } from '../store/useAppStore';
+import { type QueuedPrompt, unchangedPromptId, useAppStore, withoutSent } from '../store/useAppStore';
 import { useAuthStore } from '../store/useAuthStore';
 
 export { isSessionActive, withRequestId };
@@ -39,7 +39,8 @@ export async function sendPrompt(
     useAppStore.getState().setGlobalError(null);
     const sent = await withRequestId('chat-send', (actionId) => {
       const item: QueuedPrompt = {
-        id: crypto.randomUUID(),
+        // The service knows it again, should it have arrived before.
+        id: unchangedPromptId(useAppStore.getState(), openSessionId ?? '', prompt, resources) ?? crypto.randomUUID(),
         content: prompt,
         source: 'user_message',
         confirmed: false,
@@ -49,9 +50,7 @@ export async function sendPrompt(
         ? continueSession(sendEvent, openSessionId, item, actionId)
         : startSession(sendEvent, item, actionId);
     });
-    // A quick writer is at the next prompt already, right behind this one.
-    const withoutSent = (text: string) => (text.startsWith(prompt) ? text.slice(prompt.length) : text);
-    if (sent) useAppStore.getState().changeDraft(activeSessionId, withoutSent);
+    if (sent) useAppStore.getState().changeDraft(activeSessionId, (text) => withoutSent(text, prompt));
     return sent;
   } catch (error) {
     reportHandled(error);

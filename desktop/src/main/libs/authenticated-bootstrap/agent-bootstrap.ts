@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { reportHandled } from '../../../shared/report-handled';
 import type { AgentRecord } from '../../../shared/types';
 import {
@@ -12,30 +13,51 @@ import { withBridgesInStep } from '../channel-bridges/in-step';
 import { listThread } from '../startup-sync';
 import { ensureDefaultUserScopeMachineId } from '../user-config';
 
-/** Makes the user's agents ready on this computer, one kind of work after the other. Never fails. */
+const FIRST_RETRY_MS = 5000;
+const SLOWEST_RETRY_MS = 300_000;
+
+/**
+ * Makes the user's agents ready on this computer, one kind of work after the other. Never fails: what the service had no
+ * answer for is done later, for as long as the user stays.
+ */
 export async function runAuthenticatedDesktopBootstrap(prefix: string): Promise<void> {
+  const userId = await currentUserId();
+  const isDone = async () => (await currentUserId()) !== userId || (await makeReady(prefix, userId));
+  if (!(await isDone())) void repeat(isDone);
+}
+
+async function repeat(isDone: () => Promise<boolean>): Promise<void> {
+  for (let delay = FIRST_RETRY_MS; ; delay = Math.min(delay * 2, SLOWEST_RETRY_MS)) {
+    await pause(delay, undefined, { ref: false });
+    if (await isDone()) return;
+  }
+}
+
+/** False when something is left to be done. */
+async function makeReady(prefix: string, userId: string | null): Promise<boolean> {
   try {
-    const userId = await currentUserId();
     await ensureDefaultUserScopeMachineId();
     await bindUnboundAgents(prefix);
     const agents = (await getAll()).filter(isHosted);
     // Whoever has signed in meanwhile would find this user's agents among their own files.
-    if ((await currentUserId()) !== userId) return;
-    await forAll(agents, `${prefix} Failed to seed local files for`, (agent) =>
+    if ((await currentUserId()) !== userId) return true;
+    const isSeeded = await forAll(agents, `${prefix} Failed to seed local files for`, (agent) =>
       ensureLocalAgentFilesReady(agent.slug, agent),
     );
-    await withBridgesInStep(() =>
+    const isSynced = await withBridgesInStep(() =>
       forAll(agents, `${prefix} Failed to sync local desktop bridge configs for`, ({ slug }) =>
         syncLocalDesktopBridgeConfigs(slug),
       ),
     );
-    await forAll(agents, `${prefix} Failed to ensure main thread for`, async ({ slug }) => {
+    const hasThreads = await forAll(agents, `${prefix} Failed to ensure main thread for`, async ({ slug }) => {
       const { thread_id } = await fetchDefaultThread(slug);
       await listThread(thread_id);
     });
+    return isSeeded && isSynced && hasThreads;
   } catch (error) {
     reportHandled(error);
     console.error(`${prefix} Failed to ensure agent main threads:`, error);
+    return false;
   }
 }
 
@@ -52,19 +74,17 @@ async function bindUnboundAgents(prefix: string): Promise<void> {
 const isHosted = (agent: AgentRecord): boolean =>
   agent.execution_mode !== 'external_runtime' && !agent.external_runtime;
 
+/** Tells whether it worked for each of them. */
 async function forAll(
   agents: AgentRecord[],
   failureText: string,
   work: (agent: AgentRecord) => Promise<unknown>,
-): Promise<void> {
-  await Promise.all(
-    agents.map(async (agent) => {
-      try {
-        await work(agent);
-      } catch (error) {
-        reportHandled(error);
-        console.error(`${failureText} ${agent.slug}:`, error);
-      }
-    }),
-  );
+): Promise<boolean> {
+  const outcomes = await Promise.allSettled(agents.map(work));
+  outcomes.forEach((outcome, index) => {
+    if (outcome.status === 'fulfilled') return;
+    reportHandled(outcome.reason);
+    console.error(`${failureText} ${agents[index]?.slug}:`, outcome.reason);
+  });
+  return outcomes.every(({ status }) => status === 'fulfilled');
 }

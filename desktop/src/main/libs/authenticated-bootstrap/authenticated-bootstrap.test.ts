@@ -22,7 +22,7 @@ const { noteNow } = vi.hoisted(() => ({
 }));
 
 vi.mock('../../main-window', () => ({ pushToMainWindow: noteNow('push') }));
-vi.mock('../channel-bridges/in-step', () => ({ withBridgesInStep: (sync: () => Promise<void>) => sync() }));
+vi.mock('../channel-bridges/in-step', () => ({ withBridgesInStep: (sync: () => Promise<boolean>) => sync() }));
 vi.mock('../auth', () => ({
   initAuth: note('initAuth'),
   getToken: async () => answers.token,

@@ -10,12 +10,13 @@ const stops: Record<string, (accountId: string) => Promise<void>> = {
 const enabledAccounts = () => Promise.all(DESKTOP_BRIDGE_CHANNELS.map(enabledBridgeAccounts));
 
 /** Brings the accounts' configurations up to date; an account that was switched off elsewhere stops here as well. */
-export async function withBridgesInStep(sync: () => Promise<void>): Promise<void> {
+export async function withBridgesInStep<Result>(sync: () => Promise<Result>): Promise<Result> {
   const before = await enabledAccounts();
-  await sync();
+  const result = await sync();
   const after = await enabledAccounts();
   for (const [index, channel] of DESKTOP_BRIDGE_CHANNELS.entries()) {
     const isOff = (accountId: string) => !after[index]!.includes(accountId);
     for (const accountId of before[index]!.filter(isOff)) await stops[channel]!(accountId);
   }
+  return result;
 }

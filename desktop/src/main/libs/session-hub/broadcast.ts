@@ -9,7 +9,13 @@ export function broadcast(event: ServerEvent): void {
   send(event);
 }
 
-const send = (event: ServerEvent): void => bridge.broadcast('server-event', JSON.stringify(event));
+/** For these members null says something; the service writes it for any that has no value. */
+const NULL_MEANS_NONE = new Set(['nextBeforeSeq', 'phase', 'error']);
+
+function send(event: ServerEvent): void {
+  const members = Object.entries(event.payload).filter(([name, value]) => value !== null || NULL_MEANS_NONE.has(name));
+  bridge.broadcast('server-event', JSON.stringify({ type: event.type, payload: Object.fromEntries(members) }));
+}
 
 const FRAME_MS = 16;
 

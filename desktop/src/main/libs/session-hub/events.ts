@@ -12,10 +12,10 @@ import type {
 import { currentSessionStore, noteDelivered } from '../session-runtime';
 import { broadcast, broadcastGrowing } from './broadcast';
 
-/** Every stored session, newest update first. */
-export function broadcastSessionList(): void {
+/** Every stored session, newest update first. `error` tells why those of the service are missing. */
+export function broadcastSessionList(error?: string): void {
   const store = currentSessionStore();
-  if (store) broadcast({ type: 'session.list', payload: { sessions: store.listSessions() } });
+  if (store) broadcast({ type: 'session.list', payload: { sessions: store.listSessions(), error } });
 }
 
 /** `queueItemId` is that of the start which made the session. */

@@ -1,3 +1,9 @@
 /** Keeps the session store in line with the conversations that the service holds. */
 export { performStartupSync, type StartupSyncResult } from './full-sync';
-export { applyStartupSyncResult, listThread, reconcileSessionsWithServer, runStartupSyncWithRetry } from './run';
+export {
+  applyStartupSyncResult,
+  hurryStartupSync,
+  listThread,
+  reconcileSessionsWithServer,
+  runStartupSyncWithRetry,
+} from './run';

@@ -2,6 +2,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { singleFlight } from '../../../shared/async';
 import { reportHandled } from '../../../shared/report-handled';
+import { messageOf } from '../../failure-text';
 import { startAgentFileSync } from '../agent-store';
 import { inBackground } from '../background';
 import { setPendingInterrupts } from '../pending-interrupts';
@@ -23,27 +24,62 @@ import { syncThreadFromServer } from '../thread-sync';
 import { performStartupSync, type StartupSyncResult } from './full-sync';
 
 const runs = singleFlight<SessionStore, void>();
+const FIRST_RETRY_MS = 2000;
+const SLOWEST_RETRY_MS = 60_000;
 
-/** One run a user; a run whose user has gone ends without a trace. */
-export async function runStartupSyncWithRetry(attempts = 10, delayMs = 2000): Promise<void> {
+/** Aborted when the next attempt should come at once. */
+let wait = new AbortController();
+
+/** Somebody asks for the sessions: the next attempt needs no further patience. */
+export const hurryStartupSync = (): void => wait.abort();
+
+/**
+ * One run a user. It goes on until the service has handed out its list, and then, beside everything else, until each
+ * conversation is here; one whose user has gone ends without a trace.
+ */
+export async function runStartupSyncWithRetry(): Promise<void> {
   const store = await getSessionStore();
   await runs(store, async () => {
     console.log('[startup] Auth initialized, starting sync...');
     try {
-      for (let attempt = 1; attempt <= attempts; attempt += 1) {
-        const result = await performStartupSync(store);
-        if (!result.errors.some(({ sessionId }) => sessionId === '_list')) return applyStartupSyncResult(store, result);
-        console.warn(`[startup] Sync attempt ${attempt}/${attempts} failed before server was ready`);
+      let result = await performStartupSync(store);
+      for (let attempt = 1; hasNoList(result); attempt += 1) {
+        console.warn(`[startup] Sync attempt ${attempt} failed before server was ready`);
         // Whoever waits for the first list need not wait for the service.
-        if (attempt === 1) broadcastSessionList();
-        if (attempt < attempts) await whileCurrent(store, pause(delayMs));
+        broadcastSessionList(messageOf(result.errors[0]?.error));
+        result = await tryAgain(store, attempt);
       }
-      console.error('[startup] Sync failed after retries');
+      await applyStartupSyncResult(store, result);
+      if (result.errors.length > 0) inBackground(fetchMissing(store), '[startup] Failed to fetch what was missing:');
     } catch (error) {
       reportHandled(error);
       if (!(error instanceof UserChangedError)) throw error;
     }
   });
+}
+
+const hasNoList = ({ errors }: StartupSyncResult): boolean => errors.some(({ sessionId }) => sessionId === '_list');
+
+async function tryAgain(store: SessionStore, attempt: number): Promise<StartupSyncResult> {
+  wait = new AbortController();
+  const delay = Math.min(FIRST_RETRY_MS * 1.5 ** (attempt - 1), SLOWEST_RETRY_MS);
+  await whileCurrent(
+    store,
+    pause(delay, undefined, { signal: wait.signal, ref: false }).catch(() => undefined),
+  );
+  return performStartupSync(store);
+}
+
+async function fetchMissing(store: SessionStore): Promise<void> {
+  try {
+    for (let attempt = 1, isWhole = false; !isWhole; attempt += 1) {
+      const result = await tryAgain(store, attempt);
+      if (!hasNoList(result)) await applyStartupSyncResult(store, result);
+      isWhole = result.errors.length === 0;
+    }
+  } catch (error) {
+    if (!(error instanceof UserChangedError)) throw error;
+  }
 }
 
 /** Shows the sessions, follows those that run and asks what they wait for. */
@@ -76,11 +112,13 @@ export async function listThread(threadId: string): Promise<void> {
   broadcastSessionCreated(threadId);
 }
 
-/** One sync now, whatever comes of it. Never fails. */
+/** One sync now, and more where the service has no list to give. Never fails. */
 export async function reconcileSessionsWithServer(label: string): Promise<void> {
   try {
     const store = await getSessionStore();
-    await applyStartupSyncResult(store, await performStartupSync(store));
+    const result = await performStartupSync(store);
+    if (hasNoList(result)) await runStartupSyncWithRetry();
+    else await applyStartupSyncResult(store, result);
   } catch (error) {
     reportHandled(error);
     console.error(`[sessions] Failed to reconcile after ${label}:`, error);

@@ -6,7 +6,7 @@ import { expectEnd, getSubscription, lastSessionActivity, reopenStream, stopSubs
 import { broadcastHydratedPendingInterrupt, broadcastUserMessagePendingCleared, report } from '../session-hub';
 import { currentSessionStore, isSending, releaseSessionStore, UserChangedError } from '../session-runtime';
 import type { SessionStore } from '../session-store';
-import { syncThreadFromServer } from '../thread-sync';
+import { removeSession, syncThreadFromServer } from '../thread-sync';
 import { subscribeToExecutingSession } from './execution';
 import { askService } from './service-state';
 
@@ -62,6 +62,8 @@ async function reconcile(store: SessionStore, { id, status }: StoredSession): Pr
 
   const { summary, isWorking, waiting, asOf } = await askService(store, id);
   if (!summary) {
+    // Deleted on another device.
+    if (store.getSession(id)?.claudeSessionId && !isOutdated()) removeSession(store, id);
     if (Date.now() - (doubtful.get(id) ?? 0) > MAY_ARRIVE_MS) doubtful.delete(id);
     return false;
   }

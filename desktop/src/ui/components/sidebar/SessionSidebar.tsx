@@ -5,6 +5,7 @@ import { useAppStore } from '../../store/useAppStore';
 import type { MainTabProps } from '../layout/main-tab';
 import { Button } from '../shared/Button';
 import { EmptyState } from '../shared/EmptyState';
+import { MessageBox } from '../shared/MessageBox';
 import { SearchField } from '../shared/SearchField';
 import { RowWindow } from './RowWindow';
 import { SessionListItem } from './SessionListItem';
@@ -15,6 +16,7 @@ import { useVisiblePoll } from './useVisiblePoll';
 export function SessionSidebar({ sendEvent, startNewSession }: MainTabProps) {
   const [listSessions] = useState(createSessionLister);
   const sessions = useAppStore((state) => listSessions(state.sessions));
+  const listError = useAppStore((state) => state.sessionListError);
   const activeSessionId = useAppStore((state) => state.activeSessionId);
   const setActiveSessionId = useAppStore((state) => state.setActiveSessionId);
   const agents = useAgentsStore((state) => state.agents);
@@ -53,8 +55,13 @@ export function SessionSidebar({ sendEvent, startNewSession }: MainTabProps) {
         className="flex min-h-0 flex-1 flex-col low:min-h-max"
         data-app-guidance={hasMainRow ? undefined : 'project-main-session'}
       >
+        {listError && sessions.length > 0 && (
+          <MessageBox tone="error" action={<ListAgain sendEvent={sendEvent} />} className="mx-2 mb-2 items-center">
+            {NOT_LOADED}
+          </MessageBox>
+        )}
         {listed.length === 0 ? (
-          <EmptyList isSearching={wanted !== ''} />
+          <EmptyList isSearching={wanted !== ''} sendEvent={sendEvent} />
         ) : (
           <RowWindow
             items={listed}
@@ -92,15 +99,25 @@ export function SessionSidebar({ sendEvent, startNewSession }: MainTabProps) {
   );
 }
 
-function EmptyList({ isSearching }: { isSearching: boolean }) {
+const NOT_LOADED = 'Your sessions could not be loaded';
+
+function EmptyList({ isSearching, sendEvent }: { isSearching: boolean } & Pick<MainTabProps, 'sendEvent'>) {
   const isLoaded = useAppStore((state) => state.sessionsLoaded);
+  const error = useAppStore((state) => state.sessionListError);
   if (!isLoaded) return null;
-  return isSearching ? (
-    <EmptyState title="No matching threads" text="Try a different search term or start a new conversation." />
-  ) : (
-    <EmptyState title="No sessions yet" text="Start a new conversation to begin." />
-  );
+  if (isSearching) {
+    return <EmptyState title="No matching threads" text="Try a different search term or start a new conversation." />;
+  }
+  if (error) return <EmptyState title={NOT_LOADED} text={error} action={<ListAgain sendEvent={sendEvent} />} />;
+  return <EmptyState title="No sessions yet" text="Start a new conversation to begin." />;
 }
+
+/** The service is asked by itself, too, but ever more seldom. */
+const ListAgain = ({ sendEvent }: Pick<MainTabProps, 'sendEvent'>) => (
+  <Button variant="secondary" size="sm" onClick={() => sendEvent({ type: 'session.list' })}>
+    Try again
+  </Button>
+);
 
 /** This search stays until it is edited, also when Escape is meant for something else. */
 function keepOnEscape(event: KeyboardEvent): void {

@@ -1,6 +1,6 @@
 import { tellAtOnce } from '../notify-per-frame';
 import { restoreAgentTabs } from './agent-tabs';
-import { changedDraft, joinPrompts, openDraft, returnUnansweredPrompts } from './drafts';
+import { changedDraft, joinPrompts, openDraft } from './drafts';
 import { watchDrawing } from './held-up';
 import { removeInterruptPlaceholder } from './interrupts';
 import { NO_PENDING_START } from './pending-start';
@@ -13,6 +13,7 @@ import {
 import { emptyTranscript, withFields } from './session-record';
 import { type StoreAccess, updateSession } from './store-access';
 import type { AppActions, SessionState } from './types';
+import { returnUnansweredPrompts, withoutUnheard, withUnheard } from './unheard-prompts';
 
 export const SIDEBAR_WIDTH = { min: 140, max: 400 };
 
@@ -117,7 +118,8 @@ export function createActions(store: StoreAccess): Omit<AppActions, 'handleServe
         permissionRequests: record.permissionRequests.filter((request) => request.toolUseId !== toolUseId),
       })),
 
-    setQueuedPrompt: (id, prompt) =>
+    setQueuedPrompt: (id, prompt) => {
+      if (prompt && !prompt.confirmed) set({ unheardPrompts: withUnheard(get().unheardPrompts, id, prompt) });
       updateSession(store, id, (record) =>
         prompt
           ? {
@@ -126,10 +128,12 @@ export function createActions(store: StoreAccess): Omit<AppActions, 'handleServe
               messages: upsertLocalPromptPlaceholder(record.messages, prompt),
             }
           : { ...record, queuedPrompts: [] },
-      ),
+      );
+    },
     removeQueuedPrompts: (id, queueItemIds) => {
       const ids = new Set(queueItemIds.map((queueItemId) => String(queueItemId).trim()).filter(Boolean));
       if (ids.size === 0) return;
+      set({ unheardPrompts: withoutUnheard(get().unheardPrompts, (queueItemId) => ids.has(queueItemId)) });
       updateSession(store, id, (record) => ({
         ...record,
         queuedPrompts: record.queuedPrompts.filter((prompt) => !ids.has(prompt.id)),

@@ -80,6 +80,7 @@ desktopBridge()
   );
 
 export { SIDEBAR_WIDTH } from './actions';
+export { withoutSent } from './drafts';
 export { refreshFiles } from './events/written-files';
 export { noteFailedDrawing, notesRead } from './held-up';
 export * from './interrupts';
@@ -88,3 +89,4 @@ export * from './queued-prompts';
 export { createSessionRecord, deriveSessionTitle } from './session-record';
 export * from './tool-data';
 export type * from './types';
+export { unchangedPromptId } from './unheard-prompts';

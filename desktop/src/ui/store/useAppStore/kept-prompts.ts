@@ -2,6 +2,7 @@
 import { keepDrafts, keptDrafts, onDraftsRead } from '../../services/drafts';
 import { draftsWithPrompt } from './drafts';
 import type { AppData, AppState, PromptAttachment } from './types';
+import type { UnheardPrompt } from './unheard-prompts';
 
 interface AppStore {
   setState: (fields: Partial<AppData>) => void;
@@ -17,7 +18,12 @@ export function keepPrompts({ setState, subscribe }: AppStore): void {
     const { '': start = '', ...others } = Object.fromEntries(prompts);
     // Whoever was writing the first prompt of a new session last goes on there; else the latest session opens.
     const isStartLast = prompts.at(-1)?.[0] === '';
+    const unheard = keptDrafts<UnheardPrompt>('sent').map(([id, left]) => [
+      id,
+      { ...left, isLeftBehind: !left.isReturned },
+    ]);
     setState({
+      unheardPrompts: Object.fromEntries(unheard),
       prompt: isStartLast ? start : '',
       drafts: start && !isStartLast ? { ...others, '': start } : others,
       attachments: Object.fromEntries(attachments),
@@ -25,6 +31,7 @@ export function keepPrompts({ setState, subscribe }: AppStore): void {
   });
 
   subscribe((state, before) => {
+    if (state.unheardPrompts !== before.unheardPrompts) keepDrafts('sent', state.unheardPrompts);
     if (state.attachments !== before.attachments) keepDrafts('attachments', state.attachments);
     const isSame =
       state.prompt === before.prompt &&

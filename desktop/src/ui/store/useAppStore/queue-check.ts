@@ -1,5 +1,7 @@
 import { reportHandled } from '../../../shared/report-handled';
 import { type ChatQueueState, fetchChatQueue } from '../../services/chat-thread';
+import { desktopBridge } from '../../services/desktop-bridge';
+import { isEchoed } from './queued-prompts';
 import { type StoreAccess, updateSession } from './store-access';
 import type { SessionState } from './types';
 
@@ -33,11 +35,18 @@ export async function reconcileQueuedPrompts(
       updateSession(store, sessionId, (record) => confirmWaiting(record, queue.pending_messages));
       return;
     }
+    const hasUnseen = store
+      .get()
+      .sessions[sessionId]?.queuedPrompts.some(
+        ({ id }) => asked.has(id) && !isEchoed(store.get().sessions[sessionId]?.messages ?? [], id),
+      );
     updateSession(store, sessionId, (record) => {
       const left = record.queuedPrompts.filter(({ id }) => !asked.has(id));
       const isTaken = record.status === 'idle' && left.length < record.queuedPrompts.length;
       return isTaken ? { ...record, queuedPrompts: left } : record;
     });
+    // Taken, or taken back on another device: the transcript tells.
+    if (hasUnseen) desktopBridge()?.sendClientEvent?.({ type: 'session.history', payload: { sessionId } });
   } catch (error) {
     reportHandled(error);
   } finally {

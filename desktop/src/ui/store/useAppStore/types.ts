@@ -9,6 +9,7 @@ import type {
   ToolResultBlock,
   WorkspaceListEntry,
 } from '../../../shared/types';
+import type { UnheardPrompt } from './unheard-prompts';
 
 export type PermissionRequest = Omit<PermissionRequestPayload, 'sessionId'>;
 
@@ -112,8 +113,7 @@ export interface AppData {
   prompt: string;
   /** What is being written where the user isn't now, by session; what a new session is to begin with under ''. */
   drafts: Readonly<Record<string, string>>;
-  /** Ids of prompts that have come back into a draft. */
-  returnedPrompts: ReadonlySet<string>;
+  unheardPrompts: Readonly<Record<string, UnheardPrompt>>;
   /** Files that go with a session's next prompt. */
   attachments: Readonly<Record<string, PromptAttachment[]>>;
   cwd: string;
@@ -128,6 +128,8 @@ export interface AppData {
   /** The session whose own banner already shows `globalError`. */
   globalErrorSessionId: string | null;
   sessionsLoaded: boolean;
+  /** Why the service's own list is missing; it is asked for again until it comes. */
+  sessionListError: string | null;
   showStartModal: boolean;
   /** The user asked for the start card, so nothing but the user takes it away. */
   startCardOpened: boolean;

@@ -1,15 +1,15 @@
 /** Pages of a session's transcript. */
 import type { PanelTabsByClient, SessionMessage } from '../../../../shared/types';
 import { readAgentTabs, restoreAgentTabs, showAgentTabs } from '../agent-tabs';
-import { withdrawReturnedPrompt } from '../drafts';
 import { addInterruptPlaceholders, collapseDuplicateInterrupts } from '../interrupts';
 import { mergeHydratedHistory, sortByEventSeq } from '../message-order';
 import { reconcileQueuedPrompts } from '../queue-check';
-import { hasPromptForQueueItem } from '../queued-prompts';
+import { hasPromptForQueueItem, isLocalPromptPlaceholder } from '../queued-prompts';
 import { emptyTranscript } from '../session-record';
 import { type EventHandlers, type StoreAccess, updateSession } from '../store-access';
 import { interruptPendingTools, rebuildToolData, toolsAskedAbout } from '../tool-data';
 import type { SessionState } from '../types';
+import { settleLeftBehind, takeHeardPrompt } from '../unheard-prompts';
 import { applySessionPatch } from '../waiting-events';
 import { isPermissionEvent } from './permissions';
 
@@ -22,7 +22,9 @@ export const historyEvents: EventHandlers = {
     // Asked for before the newest page was read anew: between the two something would be missing for good.
     if (isOlder && page.beforeSeq !== held.nextBeforeSeq) return;
     updateSession(store, sessionId, (record) => {
-      const joined = isOlder ? withOlderPage(record, page.messages) : withNewestPage(record, page);
+      const joined = isOlder
+        ? withOlderPage(record, page.messages)
+        : withNewestPage(withoutCancelled(store, record, page.status), page);
       const messages = sortByEventSeq(
         collapseDuplicateInterrupts(addInterruptPlaceholders(joined, record.permissionRequests)),
       );
@@ -45,9 +47,10 @@ export const historyEvents: EventHandlers = {
     });
     for (const message of page.messages) {
       if (message.type !== 'user_prompt') continue;
-      withdrawReturnedPrompt(store, { sessionId, prompt: message.prompt, queueItemId: message.queue_item_id });
+      takeHeardPrompt(store, { sessionId, prompt: message.prompt, queueItemId: message.queue_item_id });
     }
     if (!isOlder) store.replayBufferedEvents(sessionId, isPermissionEvent);
+    if (!isOlder) void settleLeftBehind(store, sessionId);
     if (!isOlder && page.status === 'idle') void reconcileQueuedPrompts(sessionId, store);
     if (panelTabs) takeStoredTabs(store, sessionId, panelTabs, !held.hydrated);
   },
@@ -75,6 +78,18 @@ export const historyEvents: EventHandlers = {
 function withOlderPage({ messages }: SessionState, page: SessionMessage[]): SessionMessage[] {
   const held = new Set(messages.map(({ uuid }) => uuid));
   return [...page.filter(({ uuid }) => !uuid || !held.has(uuid)), ...messages];
+}
+
+/** In a session at rest a prompt that is on no way, in no queue and in no transcript was taken back on another device. */
+function withoutCancelled(store: StoreAccess, record: SessionState, status: SessionState['status']): SessionState {
+  if (status !== 'idle') return record;
+  const { unheardPrompts } = store.get();
+  const isThere = (id = '') => id in unheardPrompts || record.queuedPrompts.some((prompt) => prompt.id === id);
+  const messages = record.messages.filter(
+    (message) =>
+      !isLocalPromptPlaceholder(message.uuid) || (message.type === 'user_prompt' && isThere(message.queue_item_id)),
+  );
+  return messages.length < record.messages.length ? { ...record, messages } : record;
 }
 
 /** Only a thread that was cleared elsewhere comes as an empty page over a shown transcript. */

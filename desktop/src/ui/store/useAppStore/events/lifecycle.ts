@@ -10,6 +10,7 @@ import { createSessionRecord, refreshFromStored, withFields } from '../session-r
 import { type EventHandlers, updateSession } from '../store-access';
 import { interruptPendingTools, toolsAskedAbout } from '../tool-data';
 import type { SessionState, Sessions } from '../types';
+import { withoutUnheard } from '../unheard-prompts';
 import { applySessionPatch, forgetSessionBuffers, stashSessionPatch } from '../waiting-events';
 
 /** An open session that the list leaves out stays while there is something in it to lose. */
@@ -56,10 +57,10 @@ export const lifecycleEvents: EventHandlers = {
     }
   },
 
-  'session.list': (store, { sessions: listed, isFirst }) => {
+  'session.list': (store, { sessions: listed, isFirst, error = null }) => {
     const before = store.get();
     // On a computer that is new to the user the sessions are still on their way.
-    if (isFirst && listed.length === 0 && !before.sessionsLoaded) return;
+    if (isFirst && listed.length === 0 && (!before.sessionsLoaded || before.sessionListError)) return;
     const sessions: Sessions = {};
     for (const stored of listed) sessions[stored.id] = refreshFromStored(before.sessions[stored.id], stored);
     const begun = listed.filter((session) => isBegun(session) && !mayHoldUpPage(session.id));
@@ -72,6 +73,7 @@ export const lifecycleEvents: EventHandlers = {
       sessions: isSameMap(before.sessions, sessions) ? before.sessions : sessions,
       historyRequested: withoutGone(before.historyRequested, sessions),
       sessionsLoaded: true,
+      sessionListError: isFirst ? before.sessionListError : error,
       ...(isStartHeld(before) ? {} : { showStartModal: begun.length === 0 && !(active && sessions[active.id]) }),
     });
     for (const { id } of listed) store.replayBufferedEvents(id);
@@ -134,6 +136,9 @@ export const lifecycleEvents: EventHandlers = {
       const next = isWriting ? undefined : latestOf(remaining);
       state.setActiveSessionId(next?.id ?? null, { withDraft: isWriting });
     }
+    store.set({
+      unheardPrompts: withoutUnheard(store.get().unheardPrompts, (_, left) => left.sessionId === sessionId),
+    });
     state.changeDraft(sessionId, () => '');
     state.changeAttachments(sessionId, () => []);
   },

@@ -1,12 +1,12 @@
 /** The fate of prompts that wait for the agent. */
-import { returnPrompt, withdrawReturnedPrompt } from '../drafts';
 import { confirmPendingPrompt, dequeueEchoedPrompt, isEchoed, upsertLocalPromptPlaceholder } from '../queued-prompts';
 import { withFields } from '../session-record';
 import { type EventHandlers, updateSession } from '../store-access';
+import { returnPrompt, takeHeardPrompt } from '../unheard-prompts';
 
 export const streamEvents: EventHandlers = {
   'stream.user_prompt': (store, { sessionId, prompt, queueItemId }) => {
-    withdrawReturnedPrompt(store, { sessionId, prompt, queueItemId });
+    takeHeardPrompt(store, { sessionId, prompt, queueItemId });
     updateSession(store, sessionId, (record) => {
       const { queuedPrompts } = record;
       // It never waited here, or has left already: another prompt must not go in its place.
@@ -16,7 +16,7 @@ export const streamEvents: EventHandlers = {
   },
 
   'stream.user_message_pending': (store, { sessionId, queueItemId, content, resources }) => {
-    withdrawReturnedPrompt(store, { sessionId, prompt: content, queueItemId });
+    takeHeardPrompt(store, { sessionId, prompt: content, queueItemId });
     updateSession(store, sessionId, (record) => {
       const { messages, queuedPrompts } = record;
       const isQueued = queuedPrompts.some(({ id }) => id === queueItemId);
