@@ -26,8 +26,9 @@ test('what an agent shows stands beside its conversation, with the alerts of a f
   await page.waitForSelector('button[aria-label^="Choose folder: …"]');
   expect(await page.$('::-p-aria([name="Open panel"])')).toBeNull();
   await startSession(page, 'Show me what you have #write #panel #read #notice');
-  const pushed = ['Notes', 'Steps', 'Page', 'Sketch', 'plan.md', 'Project files'];
-  await expect.poll(tabs).toEqual(['*Notes', ...pushed.slice(1), 'Alerts1 unread']);
+  const extensions = ['Recipients', 'Skills', 'MCP', 'Permissions', 'Hooks', 'Plugins'];
+  const known = ['Notes', 'Steps', 'Page', 'Sketch', 'plan.md', 'Project files', ...extensions];
+  await expect.poll(tabs).toEqual(['*Notes', ...known.slice(1), 'Alerts1 unread']);
   await expect.poll(body).toContain('Written while we talk.');
 
   await choose('Steps');
@@ -40,7 +41,7 @@ test('what an agent shows stands beside its conversation, with the alerts of a f
   await expect.poll(body).toContain('<h1>Sketch</h1>');
 
   await page.locator('[data-message-key] button::-p-text(notes/plan.md)').click();
-  await expect.poll(tabs).toEqual([...pushed, '*Files', 'Alerts1 unread']);
+  await expect.poll(tabs).toEqual([...known, '*Files', 'Alerts1 unread']);
   await expect.poll(body).toContain('Call the printer');
   await press(page, 'Edit');
   await page.waitForFunction(() => document.activeElement?.closest('#right-panel textarea'));
@@ -53,11 +54,11 @@ test('what an agent shows stands beside its conversation, with the alerts of a f
   await press(page, 'Close plan.md');
 
   await press(page, 'View alerts');
-  await expect.poll(tabs).toEqual([...pushed, '*Alerts']);
+  await expect.poll(tabs).toEqual([...known, '*Alerts']);
   expect(await body()).toContain('The project is offline; I work with what I know.');
   expect(await accessibilityFaults(page)).toEqual([]);
   await press(page, 'Clear all');
-  await expect.poll(tabs).toEqual(['*Notes', ...pushed.slice(1)]);
+  await expect.poll(tabs).toEqual(['*Notes', ...known.slice(1)]);
 });
 
 test('it is as wide as the user likes and the conversation allows, and as closed as they left it', async () => {

@@ -7,6 +7,7 @@ import { create } from 'zustand';
 import { errorText } from '../../shared/error-text';
 import { reportHandled } from '../../shared/report-handled';
 import type { SessionPanelContent } from '../../shared/types';
+import { onExtensionsChanged } from '../lib/extension-changes';
 import { desktopBridge } from '../services/desktop-bridge';
 import { registerUserReset } from './user-reset';
 
@@ -62,6 +63,16 @@ export const useSessionConfigStore = create<SessionConfigState>()((set, get) => 
     const { cache } = get();
     set({ cache: { ...cache, [key]: { ...cache[key], [tab]: { ...entryOf(key, tab), ...fields } } } });
   };
+  const invalidate = (key: string, tabs: string[] = Object.keys(get().cache[key] ?? {})) => {
+    for (const tab of tabs) {
+      if (!get().cache[key]?.[tab]) continue;
+      invalidationVersion += 1;
+      patchEntry(key, tab, { stale: true, invalidationVersion });
+    }
+  };
+  onExtensionsChanged(() => {
+    for (const key of Object.keys(get().cache)) invalidate(key);
+  });
 
   return {
     cache: {},
@@ -105,16 +116,8 @@ export const useSessionConfigStore = create<SessionConfigState>()((set, get) => 
     reloadTab: (sessionId, agentSlug, workspaceId, tab) =>
       get().loadTab(sessionId, agentSlug, workspaceId, tab, { force: true }),
 
-    invalidateTabs: (sessionId, agentSlug, workspaceId, tabs = []) => {
-      const key = sessionConfigKey(sessionId, agentSlug, workspaceId);
-      const entries = get().cache[key];
-      if (!entries) return;
-      for (const tab of tabs.length ? tabs : Object.keys(entries)) {
-        if (!entries[tab]) continue;
-        invalidationVersion += 1;
-        patchEntry(key, tab, { stale: true, invalidationVersion });
-      }
-    },
+    invalidateTabs: (sessionId, agentSlug, workspaceId, tabs) =>
+      invalidate(sessionConfigKey(sessionId, agentSlug, workspaceId), tabs?.length ? tabs : undefined),
 
     clearSession: (...target) => {
       const key = sessionConfigKey(...target);

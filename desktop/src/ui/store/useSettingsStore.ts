@@ -3,6 +3,7 @@
  * only pass through on their way out; the store knows whether there is one.
  */
 import { create } from 'zustand';
+import { keyedQueue } from '../../shared/async';
 import { errorText } from '../../shared/error-text';
 import { reportHandled } from '../../shared/report-handled';
 import type {
@@ -13,8 +14,18 @@ import type {
   RoleAssignment,
   UserContentTabContent,
 } from '../../shared/types';
+import { onExtensionsChanged } from '../lib/extension-changes';
 import { desktopBridge } from '../services/desktop-bridge';
+import { saveDisabledExtensions } from '../services/extensions';
 import { providerSettings } from '../services/provider-settings';
+import {
+  DISABLED_LISTS,
+  disabledIn,
+  type ExtensionSwitch,
+  type SwitchedContent,
+  switched,
+  withDisabled,
+} from './switched-extensions';
 import { userScope } from './user-scope';
 
 export type UserContentTab = UserContentTabContent['tab'];
@@ -52,6 +63,8 @@ interface SettingsState extends SettingsData {
   /** Reads what stands in a tab of the extensions, unless it is known. */
   loadUserContentTab: (tab: UserContentTab, options?: { force?: boolean }) => Promise<void>;
   reloadUserContentTab: (tab: UserContentTab) => Promise<void>;
+  /** For all agents of the user. Fails with the service's words; then everything is as it was. */
+  switchExtension: (tab: SwitchedContent['tab'], change: ExtensionSwitch) => Promise<void>;
 }
 
 const EMPTY: SettingsData = {
@@ -71,6 +84,11 @@ const EMPTY: SettingsData = {
 export const useSettingsStore = create<SettingsState>()((set, get) => {
   const user = userScope(() => set(EMPTY));
   const providers = () => providerSettings(get);
+  const switches = keyedQueue<string>();
+  onExtensionsChanged(() => {
+    const tabs = Object.entries(get().userContentTabs).map(([tab, entry]) => [tab, { ...entry, loaded: false }]);
+    set({ userContentTabs: Object.fromEntries(tabs) });
+  });
 
   async function change(failure: string, write: () => Promise<void>): Promise<boolean> {
     const isSame = user.same();
@@ -135,5 +153,21 @@ export const useSettingsStore = create<SettingsState>()((set, get) => {
     },
 
     reloadUserContentTab: (tab) => get().loadUserContentTab(tab, { force: true }),
+
+    switchExtension: (tab, change) => {
+      const isSame = user.same();
+      // The service takes each list whole: the next change is made to what the last one has left.
+      return switches(tab, async () => {
+        const content = get().userContentTabs[tab]?.data;
+        if (!isSame() || !content) return;
+        const names = switched(disabledIn(content), change);
+        await saveDisabledExtensions(DISABLED_LISTS[tab], names, content.workspaceId);
+        if (!isSame()) return;
+        const { userContentTabs } = get();
+        const entry = { ...userContentTabs[tab], data: withDisabled(content, names) };
+        set({ userContentTabs: { ...userContentTabs, [tab]: entry } });
+        void get().reloadUserContentTab(tab);
+      });
+    },
   };
 });

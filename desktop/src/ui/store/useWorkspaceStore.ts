@@ -6,6 +6,7 @@ import { create } from 'zustand';
 import { errorText } from '../../shared/error-text';
 import { reportHandled } from '../../shared/report-handled';
 import type { WorkspaceContentTab } from '../../shared/types';
+import { onExtensionsChanged } from '../lib/extension-changes';
 import { desktopBridge } from '../services/desktop-bridge';
 import {
   type FileTreeEntry,
@@ -85,6 +86,13 @@ export const useWorkspaceStore = create<WorkspaceState>()((set, get) => {
     set(({ contentTabsById }) => ({
       contentTabsById: { ...contentTabsById, [workspaceId]: { ...contentTabsById[workspaceId], [tab]: entry } },
     }));
+
+  // What is shown stays in view until somebody asks for it again.
+  onExtensionsChanged(() => {
+    for (const [workspaceId, tabs] of Object.entries(get().contentTabsById)) {
+      for (const [tab, entry] of Object.entries(tabs)) setTab(workspaceId, tab, { ...entry, loaded: false });
+    }
+  });
 
   return {
     ...empty,
@@ -169,16 +177,16 @@ export const useWorkspaceStore = create<WorkspaceState>()((set, get) => {
     loadContentTab: async (workspaceId, tab, { force = false } = {}) => {
       const held = get().contentTabsById[workspaceId]?.[tab];
       if (!force && (held?.loading || held?.loaded)) return;
-      const isSame = user.same();
+      const isCurrent = user.newest(`${workspaceId}:${tab}`);
       const data = held?.data ?? null;
       setTab(workspaceId, tab, { data, loaded: held?.loaded ?? false, loading: true, error: null });
       try {
         const reply = await desktopBridge()!.workspace.getContentTab(workspaceId, tab);
-        if (isSame()) setTab(workspaceId, tab, { data: reply, loaded: true, loading: false, error: null });
+        if (isCurrent()) setTab(workspaceId, tab, { data: reply, loaded: true, loading: false, error: null });
       } catch (error) {
         reportHandled(error);
         const text = errorText(error, 'Failed to load workspace content');
-        if (isSame()) setTab(workspaceId, tab, { data, loaded: false, loading: false, error: text });
+        if (isCurrent()) setTab(workspaceId, tab, { data, loaded: false, loading: false, error: text });
       }
     },
 

@@ -11,7 +11,12 @@ import {
 } from '../../store/usePanelStore/slice';
 import type { PanelState } from '../../store/usePanelStore/types';
 import type { LoadComponent } from '../shared/OnDemand';
+import { PANEL_EXTENSION_TABS } from './extension-tabs';
 import type { PanelSubject } from './panel-subject';
+
+export interface FixedTabProps extends PanelSubject {
+  tabId: string;
+}
 
 export interface FixedTab {
   id: string;
@@ -22,7 +27,7 @@ export interface FixedTab {
   isPresent: (subject: PanelSubject, panel: PanelState) => boolean;
   /** Counts what is new in it. */
   unread?: (panel: PanelState) => number;
-  load: LoadComponent<PanelSubject>;
+  load: LoadComponent<FixedTabProps>;
 }
 
 function waitingRequests(panel: PanelState): number {
@@ -60,6 +65,12 @@ export const FIXED_TABS: readonly FixedTab[] = [
     unread: waitingRequests,
     load: () => import('./LocalAgentSessionsView').then((module) => module.LocalAgentSessionsView),
   },
+  ...PANEL_EXTENSION_TABS.map(({ id, label }) => ({
+    id,
+    label,
+    isPresent: ({ sessionAgentSlug }: PanelSubject) => sessionAgentSlug !== null,
+    load: () => import('./ExtensionTab').then((module) => module.ExtensionTab),
+  })),
   {
     id: FILES_TAB,
     label: 'Files',

@@ -13,6 +13,8 @@ export interface PanelSubject {
   workspaceId: string | null;
   /** The agent chosen in the sidebar, beside the agents. */
   agentSlug: string | null;
+  /** The agent of the open session. */
+  sessionAgentSlug: string | null;
 }
 
 /** The files of a chosen project always stand beside it. */
@@ -28,5 +30,6 @@ export function usePanelSubject(context: PanelContext | undefined): PanelSubject
   const agentSlug = useAgentsStore(({ selectedAgentSlug }) =>
     context === 'agents' && selectedAgentSlug !== 'new' ? selectedAgentSlug : null,
   );
-  return { context, sessionId, workspaceId: workspaceId || null, agentSlug };
+  const sessionAgentSlug = useAppStore(({ sessions }) => sessions[sessionId ?? '']?.agentSlug || null);
+  return { context, sessionId, workspaceId: workspaceId || null, agentSlug, sessionAgentSlug };
 }

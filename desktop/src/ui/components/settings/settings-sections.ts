@@ -24,11 +24,19 @@ export const SETTINGS_SECTIONS: readonly SettingsSection[] = [
   },
   { id: 'devices', label: 'Devices' },
   { id: 'llm-providers', label: 'API and Pricing' },
-  { id: 'extensions', label: 'Extensions' },
+  {
+    id: 'extensions',
+    label: 'Extensions',
+    load: () => import('./ExtensionsSection').then((module) => module.ExtensionsSection),
+  },
   { id: 'balances', label: 'Balances' },
   { id: 'wallet', label: 'Payments & tax' },
   { id: 'transactions', label: 'Transactions' },
   { id: 'contracts', label: 'Work' },
   { id: 'usage', label: 'Usage' },
-  { id: 'help', label: 'Help' },
+  {
+    id: 'help',
+    label: 'Help',
+    load: () => import('./HelpSection').then((module) => module.HelpSection),
+  },
 ];

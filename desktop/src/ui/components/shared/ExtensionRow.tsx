@@ -26,7 +26,7 @@ export function ExtensionRow({ frame, name, title, detail, end, children }: Exte
   const id = useId();
   const Head = control ? 'label' : 'div';
   return (
-    <li className="flex min-w-0 flex-col gap-1.5 px-3 py-2.5">
+    <li className="flex min-w-0 flex-col gap-1 px-3 py-2">
       <div className="flex min-w-0 items-start gap-3">
         <Head className="flex min-w-0 flex-1 items-start gap-3">
           {control && (
@@ -36,11 +36,11 @@ export function ExtensionRow({ frame, name, title, detail, end, children }: Exte
               aria-describedby={detail ? id : undefined}
               checked={control.isOn}
               onChange={({ target }) => control.onChange(target.checked)}
-              className="mt-0.5 size-4 shrink-0 accent-accent"
+              className="mt-1 size-4 shrink-0 accent-accent"
             />
           )}
           <div className="min-w-0 flex-1">
-            <div className="flex min-w-0 flex-wrap items-center gap-x-2 gap-y-0.5 font-medium wrap-anywhere text-ink-800">
+            <div className="flex min-h-6 min-w-0 flex-wrap items-center gap-x-2 gap-y-0.5 font-medium wrap-anywhere text-ink-800">
               {title}
               {scope !== undefined && <ScopeBadge scope={scope} />}
             </div>

@@ -66,7 +66,7 @@ export function MCPServersSection(props: MCPServersSectionProps) {
               )
             }
             end={
-              <div className="flex items-center gap-2">
+              <div className="flex h-6 items-center gap-2">
                 <Chip>{transport === 'streamable_http' ? 'http' : transport}</Chip>
                 {target && scope === target.scope && (
                   <RowRemoveButton

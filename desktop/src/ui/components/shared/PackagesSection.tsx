@@ -111,9 +111,12 @@ function isHere(item: InstalledItem, { agentSlug, projectDir, workspaceId }: Pac
 
 const none: InstalledItem[] = [];
 
-/** For who shows skills or plugins; `onChanged` loads their list again. */
-export function useInstalledItems(onChanged?: () => void): Pick<PackagesProps, 'installedItems' | 'onUninstalled'> {
-  const { value, reload } = useReading(readInstalledItems);
+/** For who shows skills or plugins, as long as they do; `onChanged` loads their list again. */
+export function useInstalledItems(
+  onChanged?: () => void,
+  isShown = true,
+): Pick<PackagesProps, 'installedItems' | 'onUninstalled'> {
+  const { value, reload } = useReading(isShown ? readInstalledItems : null);
   const onUninstalled = useCallback(() => {
     reload();
     onChanged?.();

@@ -1,8 +1,8 @@
 import { useCallback } from 'react';
 import { requestWorkspaceList } from '../../lib/workspace-list';
-import { ComingLater } from '../layout/ComingLater';
 import type { MainTabProps } from '../layout/main-tab';
 import { useVisiblePoll } from '../sidebar/useVisiblePoll';
+import { WorkspaceConfigPanel } from './WorkspaceConfigPanel';
 
 export const WORKSPACE_LIST_POLL_MS = 10_000;
 
@@ -10,5 +10,5 @@ export const WORKSPACE_LIST_POLL_MS = 10_000;
 export function WorkspacesPage({ connected, sendEvent }: MainTabProps) {
   const refresh = useCallback(() => requestWorkspaceList(sendEvent), [sendEvent]);
   useVisiblePoll(refresh, WORKSPACE_LIST_POLL_MS, connected);
-  return <ComingLater title="Projects & Devices" text="The details of a project are not here yet." />;
+  return <WorkspaceConfigPanel />;
 }

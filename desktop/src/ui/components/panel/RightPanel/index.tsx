@@ -15,6 +15,7 @@ import { isAlwaysOpen, type PanelContext, usePanelSubject } from '../panel-subje
 import { usePanelTabs } from '../usePanelTabs';
 import { PanelTabContent } from './PanelTabContent';
 import { PANEL_BODY_ID, PanelTabStrip } from './PanelTabStrip';
+import { RefreshTabButton } from './RefreshTabButton';
 
 export const RIGHT_PANEL_DEFAULT_WIDTH = 340;
 export const RIGHT_PANEL_MIN_WIDTH = 280;
@@ -69,6 +70,7 @@ export function RightPanel({ context = 'chat' }: { context?: PanelContext }) {
       )}
       <header className="flex shrink-0 items-start gap-1 border-b border-line p-1.5">
         <PanelTabStrip tabs={tabs} shownId={shown.id} />
+        <RefreshTabButton tabId={shown.id} subject={subject} />
         {!alwaysOpen && (
           <Tooltip text="Close panel" side="bottom">
             <Button variant="panel-ghost" size="icon" aria-label="Close panel" onClick={closePanel}>
@@ -85,7 +87,11 @@ export function RightPanel({ context = 'chat' }: { context?: PanelContext }) {
         className="flex min-h-0 flex-1 low:min-h-low-view flex-col"
       >
         <ErrorBoundary fallback={<EmptyState fill title="This could not be shown" />}>
-          {'load' in shown ? <OnDemand load={shown.load} props={subject} /> : <PanelTabContent tab={shown} />}
+          {'load' in shown ? (
+            <OnDemand load={shown.load} props={{ ...subject, tabId: shown.id }} />
+          ) : (
+            <PanelTabContent tab={shown} />
+          )}
         </ErrorBoundary>
       </div>
     </aside>
