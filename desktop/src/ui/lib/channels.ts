@@ -47,7 +47,9 @@ export function channelLabel(channel: string | null | undefined): string {
   return find(CHANNEL_LABELS, name.toLowerCase()) ?? name;
 }
 
-export const channelBadgeColor = (key: string): string => find(CHANNEL_BADGE_COLORS, key) ?? '#6a6a6a';
+/** The service's own colour, as dark as white letters on it need it. */
+export const channelBadgeColor = (key: string): string =>
+  `color-mix(in srgb, ${find(CHANNEL_BADGE_COLORS, key) ?? '#6a6a6a'} 60%, black)`;
 export const channelBadge = (key: string): string =>
   find(CHANNEL_BADGE_ABBREVIATIONS, key) ?? key.slice(0, 2).toUpperCase();
 export const channelRowAbbreviation = (key: string): string => find(CHANNEL_ROW_ABBREVIATIONS, key) ?? key;

@@ -82,7 +82,7 @@ export function A2AMessageBubble(props: MessageBubbleProps) {
     <span
       className={mergeClassNames(
         'ml-auto flex shrink-0 items-center gap-1 text-xs tabular-nums',
-        isOwn ? 'text-white/90' : 'text-ink-500',
+        isOwn ? 'text-white' : 'text-ink-500',
       )}
     >
       {message.final && <span>Final</span>}
@@ -121,7 +121,7 @@ export function A2AMessageBubble(props: MessageBubbleProps) {
           {/* Who is speaking stands only beside the last message of a group. */}
           <span className="sr-only">{isOwn ? 'You' : senderName}: </span>
           {lines.length > 0 && (
-            <div className={mergeClassNames('text-sm', isOwn ? 'text-white/90' : 'text-ink-500')}>
+            <div className={mergeClassNames('text-sm', isOwn ? 'text-white' : 'text-ink-500')}>
               {lines.map((line, index) => (
                 <p key={index} className="wrap-anywhere">
                   {line}

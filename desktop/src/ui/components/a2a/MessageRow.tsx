@@ -59,9 +59,9 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
 });
 
 const DaySeparator = ({ label }: { label: string }) => (
-  <h3 className="mx-auto mt-3 mb-3 w-fit rounded-full bg-ink-900/5 px-2.5 py-0.5 text-xs font-medium text-ink-500">
+  <h2 className="mx-auto mt-3 mb-3 w-fit rounded-full bg-ink-900/5 px-2.5 py-0.5 text-xs font-medium text-ink-500">
     {label}
-  </h3>
+  </h2>
 );
 
 const bubbleProps = ({ message, view, actions, isTabStop }: MessageRowProps) => ({

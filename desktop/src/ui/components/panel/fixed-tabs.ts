@@ -4,6 +4,7 @@ import {
   AGENT_FILES_TAB,
   DEAL_PROGRESS_TAB,
   FILES_TAB,
+  LINKED_CHATS_TAB,
   LOCAL_AGENTS_TAB,
   NOTIFICATIONS_TAB,
   SCHEDULE_RUNS_TAB,
@@ -56,6 +57,12 @@ export const FIXED_TABS: readonly FixedTab[] = [
     label: 'Project files',
     isPresent: ({ workspaceId }) => workspaceId !== null,
     load: () => import('./WorkspaceFilesView').then((module) => module.WorkspaceFilesView),
+  },
+  {
+    id: LINKED_CHATS_TAB,
+    label: 'Linked Chats',
+    isPresent: ({ hasLinkedChats }) => hasLinkedChats,
+    load: () => import('./LinkedChatsList').then((module) => module.LinkedChatsList),
   },
   {
     id: LOCAL_AGENTS_TAB,

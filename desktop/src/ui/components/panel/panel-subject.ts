@@ -1,3 +1,4 @@
+import { useA2AStore } from '../../store/useA2AStore';
 import { useAgentsStore } from '../../store/useAgentsStore';
 import { useAppStore } from '../../store/useAppStore';
 
@@ -15,6 +16,8 @@ export interface PanelSubject {
   agentSlug: string | null;
   /** The agent of the open session. */
   sessionAgentSlug: string | null;
+  /** Conversations with others that the open session carries. */
+  hasLinkedChats: boolean;
 }
 
 /** The files of a chosen project always stand beside it. */
@@ -31,5 +34,8 @@ export function usePanelSubject(context: PanelContext | undefined): PanelSubject
     context === 'agents' && selectedAgentSlug !== 'new' ? selectedAgentSlug : null,
   );
   const sessionAgentSlug = useAppStore(({ sessions }) => sessions[sessionId ?? '']?.agentSlug || null);
-  return { context, sessionId, workspaceId: workspaceId || null, agentSlug, sessionAgentSlug };
+  const hasLinkedChats = useA2AStore(({ linkedConversations }) =>
+    Boolean(linkedConversations[sessionId ?? '']?.length),
+  );
+  return { context, sessionId, workspaceId: workspaceId || null, agentSlug, sessionAgentSlug, hasLinkedChats };
 }

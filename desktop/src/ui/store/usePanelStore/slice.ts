@@ -14,6 +14,7 @@ export const WORKSPACE_FILES_TAB = '__workspace_files__';
 export const SCHEDULE_RUNS_TAB = '__schedule_runs__';
 export const NOTIFICATIONS_TAB = '__notifications__';
 export const DEAL_PROGRESS_TAB = '__deal_progress__';
+export const LINKED_CHATS_TAB = '__linked_a2a__';
 export const LOCAL_AGENTS_TAB = '__local_agents__';
 
 /** The record without one of its entries; the very same record where it has none. */

@@ -1,6 +1,7 @@
 import { X } from 'lucide-react';
 import { type RefCallback, useEffect, useState } from 'react';
 import { useRoom } from '../../../lib/room';
+import { useA2AStore } from '../../../store/useA2AStore';
 import { usePanelStore } from '../../../store/usePanelStore';
 import { WORKSPACE_FILES_TAB } from '../../../store/usePanelStore/slice';
 import { Button } from '../../shared/Button';
@@ -37,6 +38,10 @@ export function RightPanel({ context = 'chat' }: { context?: PanelContext }) {
   const [width, setWidth] = useState(RIGHT_PANEL_DEFAULT_WIDTH);
   const subject = usePanelSubject(context);
   const tabs = usePanelTabs(subject);
+  const { sessionId } = subject;
+  useEffect(() => {
+    if (sessionId) void useA2AStore.getState().loadLinkedConversations(sessionId);
+  }, [sessionId]);
   const hasRoom = useRoom(({ forPanel }) => forPanel);
   const alwaysOpen = hasRoom && isAlwaysOpen(subject);
   useEffect(() => {
