@@ -44,6 +44,8 @@ export interface LlmSettingsView extends LlmSettings {
   /** Types of provider that the platform itself serves. */
   platformProviders: string[];
   platformCatalog?: PlatformCatalog;
+  /** Why what the service offers is missing. */
+  offeredError?: string;
   providerModelDefaults: Record<string, unknown>;
 }
 

@@ -38,8 +38,11 @@ export interface UserContentTabState<Tab extends UserContentTab = UserContentTab
   error: string | null;
 }
 
-interface SettingsData extends Omit<LlmSettingsView, 'platformCatalog'> {
+interface SettingsData extends Omit<LlmSettingsView, 'platformCatalog' | 'offeredError'> {
   platformCatalog: LlmSettingsView['platformCatalog'] | null;
+  offeredError: string | null;
+  /** They have been read for this user; as long as they haven't, empty says nothing. */
+  isLoaded: boolean;
   userContentTabs: { [Tab in UserContentTab]?: UserContentTabState<Tab> };
   loading: boolean;
   saving: boolean;
@@ -74,7 +77,9 @@ const EMPTY: SettingsData = {
   providerApiKeyStatus: {},
   platformProviders: [],
   platformCatalog: null,
+  offeredError: null,
   providerModelDefaults: {},
+  isLoaded: false,
   userContentTabs: {},
   loading: false,
   saving: false,
@@ -115,8 +120,8 @@ export const useSettingsStore = create<SettingsState>()((set, get) => {
       const isCurrent = user.newest('settings');
       set({ loading: true, error: null });
       try {
-        const { platformCatalog = null, ...settings } = await providers().getAll();
-        if (isCurrent()) set({ ...settings, platformCatalog, loading: false });
+        const { platformCatalog = null, offeredError = null, ...settings } = await providers().getAll();
+        if (isCurrent()) set({ ...settings, platformCatalog, offeredError, isLoaded: true, loading: false });
       } catch (error) {
         reportHandled(error);
         if (isCurrent()) set({ loading: false, error: errorText(error, 'Failed to load settings') });

@@ -43,13 +43,13 @@ export async function getAll(): Promise<LlmSettingsView> {
 }
 
 /** What the service itself offers; nothing while it can't be asked. */
-async function fetchOffered(): Promise<ReturnType<typeof readOffered>> {
+async function fetchOffered(): Promise<ReturnType<typeof readOffered> & Pick<LlmSettingsView, 'offeredError'>> {
   try {
     return readOffered(await backendJson<Fields>(CREDENTIALS, { timeoutMs }));
   } catch (error) {
     reportHandled(error);
     console.error('[settings] Failed to fetch platform providers:', error);
-    return readOffered({});
+    return { ...readOffered({}), offeredError: errorText(error) };
   }
 }
 

@@ -22,8 +22,16 @@ export const SETTINGS_SECTIONS: readonly SettingsSection[] = [
     isWide: true,
     load: () => import('./NotificationsSection').then((module) => module.NotificationsSection),
   },
-  { id: 'devices', label: 'Devices' },
-  { id: 'llm-providers', label: 'API and Pricing' },
+  {
+    id: 'devices',
+    label: 'Devices',
+    load: () => import('./devices/DevicesSection').then((module) => module.DevicesSection),
+  },
+  {
+    id: 'llm-providers',
+    label: 'API and Pricing',
+    load: () => import('./providers/ApiAndPricingSection').then((module) => module.ApiAndPricingSection),
+  },
   {
     id: 'extensions',
     label: 'Extensions',
@@ -33,7 +41,11 @@ export const SETTINGS_SECTIONS: readonly SettingsSection[] = [
   { id: 'wallet', label: 'Payments & tax' },
   { id: 'transactions', label: 'Transactions' },
   { id: 'contracts', label: 'Work' },
-  { id: 'usage', label: 'Usage' },
+  {
+    id: 'usage',
+    label: 'Usage',
+    load: () => import('./usage/UsageSection').then((module) => module.UsageSection),
+  },
   {
     id: 'help',
     label: 'Help',

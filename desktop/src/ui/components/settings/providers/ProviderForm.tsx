@@ -1,0 +1,182 @@
+import { Eye, EyeOff } from 'lucide-react';
+import { type FormEvent, useRef, useState } from 'react';
+import type { ConnectionTestResult, ProviderConfig } from '../../../../shared/types';
+import {
+  isSearchProvider,
+  PROVIDER_LABELS,
+  PROVIDER_PICKER_ORDER,
+  PROVIDERS_REQUIRING_MODEL,
+} from '../../../lib/provider-types';
+import { desktopBridge } from '../../../services/desktop-bridge';
+import { useSettingsStore } from '../../../store/useSettingsStore';
+import { Button } from '../../shared/Button';
+import { Dialog } from '../../shared/Dialog';
+import { Field } from '../../shared/Field';
+import { Input } from '../../shared/Input';
+import { MessageBox } from '../../shared/MessageBox';
+import { SearchSelect } from '../../shared/SearchSelect';
+import { ConnectionTest } from './ConnectionTest';
+import { defaultProviderBaseUrl } from './default-base-url';
+
+const PROVIDERS = PROVIDER_PICKER_ORDER.map((value) => ({ value, label: PROVIDER_LABELS[value]! }));
+
+type TextField = 'label' | 'baseUrl' | 'defaultModel' | 'azureEndpoint' | 'apiVersion';
+
+/** The fields that a kind of provider has, apart from its name and key. */
+const fieldsOf = (provider: string): TextField[] => [
+  'label',
+  ...(isSearchProvider(provider) ? [] : (['baseUrl'] as const)),
+  ...(PROVIDERS_REQUIRING_MODEL.includes(provider) ? (['defaultModel'] as const) : []),
+  ...(provider === 'azure' ? (['azureEndpoint', 'apiVersion'] as const) : []),
+];
+
+interface ProviderFormProps {
+  /** Missing while a new one is added. */
+  editingProvider?: ProviderConfig;
+  onClose: () => void;
+}
+
+/** A key of the user's own with what belongs to it. It stays open until that is saved. */
+export function ProviderForm({ editingProvider, onClose }: ProviderFormProps) {
+  const [typed, setTyped] = useState<Partial<ProviderConfig> & { provider: string }>(
+    editingProvider ?? { provider: 'openai' },
+  );
+  const [apiKey, setApiKey] = useState('');
+  const [isKeyShown, setKeyShown] = useState(false);
+  const [isSaving, setSaving] = useState(false);
+  const [failure, setFailure] = useState('');
+  /** Kept once it was sent: saving again after a failure never makes a second provider. */
+  const newId = useRef('');
+
+  const { provider } = typed;
+  const shown = fieldsOf(provider);
+
+  /** Fields that this kind doesn't show go along only where they are stored already. */
+  const config = (): ProviderConfig => {
+    const values = Object.fromEntries(shown.map((field) => [field, typed[field]?.trim() || undefined]));
+    const id = editingProvider?.id ?? (newId.current || `${provider}-${Date.now()}`);
+    return { verifySsl: true, ...editingProvider, id, provider, ...values };
+  };
+
+  const save = async (event: FormEvent) => {
+    event.preventDefault();
+    setSaving(true);
+    setFailure('');
+    const saved = config();
+    newId.current = saved.id;
+    if (await useSettingsStore.getState().saveProvider(saved, apiKey.trim() || undefined)) return onClose();
+    setFailure(useSettingsStore.getState().error ?? 'Failed to save provider');
+    setSaving(false);
+  };
+
+  const textField = (field: TextField, label: string, placeholder?: string, hint?: string) =>
+    shown.includes(field) && (
+      <Field label={label} hint={hint}>
+        <Input
+          value={typed[field] ?? ''}
+          placeholder={placeholder}
+          autoComplete="off"
+          spellCheck={false}
+          onChange={({ target }) => setTyped({ ...typed, [field]: target.value })}
+        />
+      </Field>
+    );
+
+  const formId = 'provider-form';
+  return (
+    <Dialog
+      open
+      onClose={onClose}
+      isBusy={isSaving}
+      closeOnOutsidePress={false}
+      size="md"
+      title={editingProvider ? 'Edit Credential' : 'Add Credential'}
+      footer={
+        <>
+          <Button variant="secondary" disabled={isSaving} onClick={onClose}>
+            Cancel
+          </Button>
+          <Button type="submit" form={formId} disabled={isSaving || (!editingProvider && !apiKey.trim())}>
+            {isSaving ? 'Saving...' : 'Save'}
+          </Button>
+        </>
+      }
+    >
+      <form id={formId} onSubmit={save} className="flex flex-col gap-4">
+        <Field label="Provider">
+          <SearchSelect
+            options={PROVIDERS}
+            value={provider}
+            onChange={(next) => setTyped({ ...typed, provider: next })}
+            searchPlaceholder="Search ..."
+            disabled={editingProvider !== undefined}
+          />
+        </Field>
+        {textField('label', 'Label', PROVIDER_LABELS[provider], 'Optional display name')}
+        <Field label="API Key">
+          <KeyInput
+            value={apiKey}
+            onChange={setApiKey}
+            placeholder={editingProvider ? 'Leave empty to keep current' : 'sk-...'}
+            isShown={isKeyShown}
+            onShownChange={setKeyShown}
+          />
+        </Field>
+        {textField('baseUrl', 'Base URL', defaultProviderBaseUrl(provider), 'Optional — uses default if empty')}
+        {textField(
+          'defaultModel',
+          'Model / Deployment Name',
+          provider === 'azure' ? 'deployment-name' : 'model-name',
+          'Required for activation. Used as the default Basic model for this provider.',
+        )}
+        {textField('azureEndpoint', 'Azure Endpoint', 'https://your-resource.openai.azure.com')}
+        {textField('apiVersion', 'API Version', '2024-02-01')}
+        {desktopBridge() && !isSearchProvider(provider) && (editingProvider || apiKey.trim()) && (
+          <ConnectionTest test={() => testOf(config(), apiKey.trim())} />
+        )}
+        {failure && <MessageBox tone="error">{failure}</MessageBox>}
+      </form>
+    </Dialog>
+  );
+}
+
+function testOf(config: ProviderConfig, apiKey: string): Promise<ConnectionTestResult> {
+  const { id, provider, baseUrl, defaultModel: model, azureEndpoint, apiVersion, verifySsl } = config;
+  const options = { apiKey: apiKey || undefined, provider, baseUrl, model, azureEndpoint, apiVersion, verifySsl };
+  return useSettingsStore.getState().testConnection(id, options);
+}
+
+interface KeyInputProps {
+  value: string;
+  onChange: (value: string) => void;
+  placeholder: string;
+  isShown: boolean;
+  onShownChange: (isShown: boolean) => void;
+}
+
+function KeyInput({ value, onChange, placeholder, isShown, onShownChange }: KeyInputProps) {
+  const Icon = isShown ? EyeOff : Eye;
+  return (
+    <div className="relative flex items-center">
+      <Input
+        type={isShown ? 'text' : 'password'}
+        // A password manager would offer the one for this application.
+        autoComplete="new-password"
+        spellCheck={false}
+        value={value}
+        placeholder={placeholder}
+        onChange={({ target }) => onChange(target.value)}
+        className="pr-9"
+      />
+      <Button
+        variant="ghost-icon"
+        size="icon-sm"
+        aria-label={isShown ? 'Hide key' : 'Show key'}
+        onClick={() => onShownChange(!isShown)}
+        className="absolute right-1"
+      >
+        <Icon size={14} aria-hidden="true" />
+      </Button>
+    </div>
+  );
+}
