@@ -1,5 +1,5 @@
 import { Tooltip as Parts } from 'radix-ui';
-import type { ComponentProps, FocusEvent, ReactElement, ReactNode } from 'react';
+import { type ComponentProps, type FocusEvent, type ReactElement, type ReactNode, useState } from 'react';
 import { mergeClassNames } from './mergeClassNames';
 
 interface TooltipProps extends Pick<ComponentProps<typeof Parts.Content>, 'side' | 'align' | 'sideOffset'> {
@@ -18,21 +18,26 @@ export const TooltipProvider = ({ children }: { children: ReactNode }) => (
   </Parts.Provider>
 );
 
-/** The focus that comes back from a menu or a dialog isn't a question about the button. */
-const onlyByKeyboard = (event: FocusEvent) => {
-  if (!event.currentTarget.matches(':focus-visible')) event.preventDefault();
-};
-
 /**
  * A hint beside a control, for the pointer and for the keyboard. It stays while the pointer moves onto it, yet takes no
  * click from what it covers; Escape closes it.
  */
 export function Tooltip(props: TooltipProps) {
   const { text, side = 'top', align = 'center', sideOffset = 6, delay, className, children } = props;
+  const [isOpen, setOpen] = useState(false);
   if (!text) return children;
+
+  const onFocus = (event: FocusEvent) => {
+    event.preventDefault();
+    const { currentTarget: control } = event;
+    // The focus that comes back from a press isn't a question about the control.
+    if (!control.matches(':focus-visible')) return;
+    // Scrolling closes a hint, also that which brings its control into sight: it opens once that is done.
+    requestAnimationFrame(() => requestAnimationFrame(() => setOpen(document.activeElement === control)));
+  };
   return (
-    <Parts.Root delayDuration={delay}>
-      <Parts.Trigger asChild onFocus={onlyByKeyboard}>
+    <Parts.Root delayDuration={delay} open={isOpen} onOpenChange={setOpen}>
+      <Parts.Trigger asChild onFocus={onFocus}>
         {children}
       </Parts.Trigger>
       <Parts.Portal>
