@@ -155,9 +155,17 @@ test('what a project has is seen beside its conversations, and whom the agent ma
   await submit('Add Server');
   await expect.poll(rows).toEqual(['planshttps://plans.example.com/mcphttp']);
   expect(await accessibilityFaults(page)).toEqual([]);
+  await choose('Plugins');
+  await press(page, 'Install');
+  await press(page, 'Search');
+  await press(page, 'Install careful-edits');
+  await isClosed();
 
   await openPanel('MCP');
   await expect.poll(rows).toEqual(['planshttps://plans.example.com/mcphttp']);
+  // What the plugin brings along counts in the project's conversations.
+  await choose('Hooks');
+  await expect.poll(rows).toEqual([expect.stringContaining('check-links.sh')]);
   await choose('Recipients');
   await press(page, 'Never');
   await page.waitForSelector('#right-panel [aria-pressed="true"]::-p-text(Never)');

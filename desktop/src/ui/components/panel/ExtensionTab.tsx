@@ -52,6 +52,13 @@ interface ExtensionsProps {
 
 const none = { allow: [], deny: [], ask: [] };
 
+/** The lists of an agent leave out what only the current project has, which counts here as well. */
+function withCurrentProject<Item>(items: Item[], groups: LinkedWorkspaceGroup<Item>[]): Item[] {
+  const known = new Set(items.map((item) => JSON.stringify(item)));
+  const own = groups.find(({ isCurrent }) => isCurrent)?.items ?? [];
+  return [...items, ...own.filter((item) => !known.has(JSON.stringify(item)))];
+}
+
 /** What counts in the conversation, and below it what each linked project adds once an agent works there. */
 function Extensions({ content, subject }: ExtensionsProps): ReactNode {
   const workspaceId = subject.workspaceId ?? undefined;
@@ -106,7 +113,7 @@ function Extensions({ content, subject }: ExtensionsProps): ReactNode {
         <>
           <HooksSection
             hideTitle
-            hooks={content.hooks}
+            hooks={withCurrentProject(content.hooks, content.workspaceHooks)}
             scopeStatus={content.hooksScopeStatus}
             description="Hooks active for this conversation now, merged from global scopes and the current project. Add hooks.json to the user hooks/ folder, the agent's hooks/ folder, or .kavu/hooks/ in a project."
             emptyHint="No hooks active. Add hooks.json to the agent's hooks/ folder or .kavu/hooks/ in the project."
@@ -151,7 +158,7 @@ function Packages({ content, subject }: PackagesProps) {
     <>
       <SkillsSection
         {...place}
-        skills={content.skills}
+        skills={withCurrentProject(content.skills, content.workspaceSkills)}
         scopeStatus={content.skillsScopeStatus}
         description="Active skill catalog for this conversation, merged from global scopes and the current project. Add SKILL.md files to the user skills/ folder, the agent's skills/ folder, or .kavu/skills/ in a project."
         emptyHint="No skills loaded. Add SKILL.md files to the agent's skills/ folder or .kavu/skills/ in the project."
@@ -166,7 +173,7 @@ function Packages({ content, subject }: PackagesProps) {
     <>
       <PluginsSection
         {...place}
-        plugins={content.plugins}
+        plugins={withCurrentProject(content.plugins, content.workspacePlugins)}
         description="Plugins active for this conversation now, merged from global scopes and the current project. Add plugin folders to the user plugins/ folder, the agent's plugins/ folder, or .kavu/plugins/ in a project."
         emptyHint="No plugins loaded. Add plugin folders to the agent's plugins/ folder or .kavu/plugins/ in the project."
       />

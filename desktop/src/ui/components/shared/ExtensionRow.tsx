@@ -1,4 +1,5 @@
 import { type ReactNode, useId } from 'react';
+import { handFocusToNeighbour } from './focus-handover';
 import { ScopeBadge } from './ScopeBadge';
 
 /** What a row shows besides the entry itself. */
@@ -26,7 +27,7 @@ export function ExtensionRow({ frame, name, title, detail, end, children }: Exte
   const id = useId();
   const Head = control ? 'label' : 'div';
   return (
-    <li className="flex min-w-0 flex-col gap-1 px-3 py-2">
+    <li ref={handFocusToNeighbour} className="flex min-w-0 flex-col gap-1 px-3 py-2">
       <div className="flex min-w-0 items-start gap-3">
         <Head className="flex min-w-0 flex-1 items-start gap-3">
           {control && (

@@ -2,6 +2,7 @@ import { Plus } from 'lucide-react';
 import { createContext, Fragment, type ReactNode, type RefObject, useContext, useEffect, useState } from 'react';
 import { useScopeOrderedItems } from '../../lib/config-scopes';
 import { type Change, useChange } from '../../lib/useChange';
+import { withKeys } from '../../lib/with-keys';
 import { Button } from './Button';
 import type { RowFrame } from './ExtensionRow';
 import { MessageBox } from './MessageBox';
@@ -109,15 +110,4 @@ export function ExtensionSection<Item>(props: ExtensionSectionProps<Item>) {
       {add?.dialog({ open: isAdding, onClose: () => setAdding(false) })}
     </section>
   );
-}
-
-/** Some entries are told apart by nothing but their place. */
-function withKeys<Item>(items: readonly Item[], keyOf: (item: Item) => string): [string, Item][] {
-  const seen = new Map<string, number>();
-  return items.map((item) => {
-    const key = keyOf(item);
-    const before = seen.get(key) ?? 0;
-    seen.set(key, before + 1);
-    return [before ? `${key} ${before}` : key, item];
-  });
 }

@@ -1,10 +1,12 @@
 import { TerminalSquare } from 'lucide-react';
 import type { HookEntry, ScopeStatusMap } from '../../../shared/types';
+import { withKeys } from '../../lib/with-keys';
 import { type ExtensionTarget, removeHook } from '../../services/extensions';
 import { Chip } from '../sidebar/Chip';
 import { AddHookDialog } from './AddHookDialog';
 import { ExtensionRow, type RowFrame } from './ExtensionRow';
 import { ExtensionSection, type SectionLook } from './ExtensionSection';
+import { handFocusToNeighbour } from './focus-handover';
 import { RowRemoveButton } from './RowRemoveButton';
 import { ScopeStatusNotice } from './ScopeBadge';
 
@@ -74,12 +76,12 @@ interface HookRowProps {
 const HookRow = ({ hook: { event, matchers, source }, frame, target, onChanged }: HookRowProps) => (
   <ExtensionRow frame={frame} name={`${event} of ${source}`} title={<Chip className="text-sm">{event}</Chip>}>
     <ul className="flex flex-col gap-1.5">
-      {matchers.map(({ pattern, commands }) => (
-        <li key={JSON.stringify([pattern, commands])} className="flex items-start gap-3">
+      {withKeys(matchers, JSON.stringify).map(([key, { pattern, commands }]) => (
+        <li key={key} ref={handFocusToNeighbour} className="flex items-start gap-3">
           <div className="min-w-0 flex-1">
             <div className="text-sm wrap-anywhere text-ink-600">{pattern === '*' ? '* (all tools)' : pattern}</div>
-            {commands.map(({ type, command }) => (
-              <div key={`${type} ${command}`} className="flex items-start gap-1.5 text-ink-700">
+            {withKeys(commands, JSON.stringify).map(([place, { command }]) => (
+              <div key={place} className="flex items-start gap-1.5 text-ink-700">
                 <TerminalSquare size={12} className="mt-1 shrink-0 text-ink-500" aria-hidden="true" />
                 <code className="min-w-0 text-sm wrap-anywhere select-text">{command}</code>
               </div>

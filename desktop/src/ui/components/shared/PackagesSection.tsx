@@ -47,6 +47,8 @@ export function PackagesSection<Item extends { name: string; description: string
   const { onToggle, installedItems = [], onUninstalled, installScope = 'user' } = place;
   const { agentSlug, projectDir, workspaceId } = place;
 
+  const canInstall = installScope !== 'workspace' || Boolean(projectDir);
+
   const removal = (item: Item): ReactNode => {
     const scope = scopeOf(item);
     const installed = installedItems.find(
@@ -83,20 +85,24 @@ export function PackagesSection<Item extends { name: string; description: string
           end={removal(item)}
         />
       )}
-      add={{
-        label: 'Install',
-        dialog: ({ open, onClose }) => (
-          <InstallDialog
-            open={open}
-            onOpenChange={(next) => !next && onClose()}
-            kind={kind}
-            scope={installScope}
-            agentSlug={agentSlug}
-            projectDir={projectDir}
-            onInstalled={onUninstalled}
-          />
-        ),
-      }}
+      add={
+        canInstall
+          ? {
+              label: 'Install',
+              dialog: ({ open, onClose }) => (
+                <InstallDialog
+                  open={open}
+                  onOpenChange={(next) => !next && onClose()}
+                  kind={kind}
+                  scope={installScope}
+                  agentSlug={agentSlug}
+                  projectDir={projectDir}
+                  onInstalled={onUninstalled}
+                />
+              ),
+            }
+          : undefined
+      }
     />
   );
 }

@@ -101,7 +101,7 @@ const lookOf = (status: string | undefined) =>
   statusLooks[(status ?? '') as keyof typeof statusLooks] ?? statusLooks.unknown;
 
 /** Its shape tells the status as well as its colour; `isNamed` where no text beside it does. */
-function StatusDot({ status, isNamed }: { status: string | undefined; isNamed?: boolean }) {
+export function StatusDot({ status, isNamed }: { status: string | undefined; isNamed?: boolean }) {
   const { text, dot } = lookOf(status);
   return (
     <span title={isNamed ? text : undefined} className="flex size-2 shrink-0">

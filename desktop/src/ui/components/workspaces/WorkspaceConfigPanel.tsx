@@ -14,7 +14,7 @@ import { PluginsSection } from '../shared/PluginsSection';
 import { SkillsSection } from '../shared/SkillsSection';
 import { SpinnerLine } from '../shared/Spinner';
 import { Tabs } from '../shared/Tabs';
-import { OnlineDot } from '../WorkspacePickerPopover/OnlineDot';
+import { StatusDot } from '../sidebar/ProjectsDevicesPanel';
 
 const WORKSPACE_CONFIG_TABS = [
   { id: 'skills', label: 'Skills' },
@@ -72,14 +72,15 @@ function ProjectSettings({ workspaceId, tab, onTab }: ProjectSettingsProps) {
           <h1 className="text-xl font-semibold text-ink-900">
             <PathText path={project?.path ? abbreviateHomeFolder(project.path) : workspaceId} title={project?.path} />
           </h1>
-          <p className="mt-1 flex items-start gap-2 text-ink-500">
-            <OnlineDot isOnline={statusTexts.has(project?.status)} />
+          <p className="mt-1 flex items-center gap-2 text-ink-500">
+            <StatusDot status={project?.status ?? 'offline'} />
             {[statusTexts.get(project?.status) ?? 'Offline', project?.machine].filter(Boolean).join(' · ')}
           </p>
         </header>
         {error && (
           <MessageBox
             tone="error"
+            className="items-center"
             action={
               <Button variant="secondary" size="sm" onClick={reload}>
                 Try again
