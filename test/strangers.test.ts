@@ -83,3 +83,16 @@ test('a conversation that held up the page is not opened by itself', async () =>
   await open();
   await isOpen('Porto');
 });
+
+test('no worker made of a text reads the files of this computer', async () => {
+  const outcome = await page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        const code = `fetch('file:///').then(() => postMessage('read'), () => postMessage('refused'))`;
+        const worker = new Worker(URL.createObjectURL(new Blob([code])));
+        worker.onmessage = ({ data }) => resolve(data);
+        worker.onerror = () => resolve('no worker');
+      }),
+  );
+  expect(outcome).toBe('no worker');
+});

@@ -4,7 +4,7 @@
  * by a new one: that would cut the user off from both.
  */
 import { randomUUID } from 'node:crypto';
-import { linkSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, linkSync, mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 
@@ -31,7 +31,19 @@ const recordPath = (): string => join(homedir(), '.kavu', 'machine.json');
 
 /** The stored record; the first program that asks makes it. */
 export function readMachineRecord(): MachineRecord {
+  closeFolder();
   return readStored() ?? createRecord();
+}
+
+/** Agents' memories and this computer's secrets lie there: nobody else may look in. */
+function closeFolder(): void {
+  const folder = dirname(recordPath());
+  try {
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    if (process.platform !== 'win32' && statSync(folder).mode & 0o077) chmodSync(folder, 0o700);
+  } catch {
+    // What then can't be read or written says so itself.
+  }
 }
 
 /** Stores a new version of the record. The id is already safe, so a failure here is an ordinary error. */

@@ -15,7 +15,7 @@ const COMMON = [
   "img-src 'self' https: data: blob:",
   "font-src 'self' data:",
   "media-src 'self' data: blob:",
-  "worker-src 'self' blob:",
+  "worker-src 'self'",
   "object-src 'none'",
   "base-uri 'self'",
   'frame-src https:',

@@ -15,7 +15,8 @@ export function buildCsp(): string {
     "img-src 'self' https: data: blob:",
     "font-src 'self' data:",
     "media-src 'self' data: blob:",
-    "worker-src 'self' blob:",
+    // A worker's own requests pass nobody, so it may not be made of a text.
+    "worker-src 'self'",
     "object-src 'none'",
     "base-uri 'self'",
     'frame-src https:',

@@ -22,11 +22,16 @@ const TYPES: Record<string, string> = {
   '.txt': 'text/plain; charset=utf-8',
 };
 
-/** A file of the interface folder, or null for every other address. A missing file is an error. */
-export async function readInterfaceFile(folder: string, url: URL): Promise<{ type: string; content: Buffer } | null> {
+/** The path of a file of the interface folder, there or not; null for every other address. */
+export function interfaceFile(folder: string, url: URL): string | null {
   if (url.protocol !== 'file:' || url.host) return null;
   const path = fileURLToPath(url);
   const within = relative(folder, path);
-  if (within.startsWith('..') || isAbsolute(within)) return null;
-  return { type: TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream', content: await readFile(path) };
+  return within.startsWith('..') || isAbsolute(within) ? null : path;
 }
+
+/** Fails when the file is missing. */
+export const readInterfaceFile = async (path: string): Promise<{ type: string; content: Buffer }> => ({
+  type: TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream',
+  content: await readFile(path),
+});

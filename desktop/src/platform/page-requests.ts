@@ -3,7 +3,7 @@ import type { Protocol } from 'devtools-protocol';
 import { reportHandled } from '../shared/report-handled';
 import { responseHeaders, servedFrame } from './bridge';
 import type { DevtoolsSession } from './devtools';
-import { readInterfaceFile } from './interface-files';
+import { interfaceFile, readInterfaceFile } from './interface-files';
 import { openOutside } from './open-outside';
 import { failureDocument, frameFailure } from './refused-frames';
 
@@ -82,8 +82,11 @@ async function answerRequest(
     return session.send('Fetch.continueRequest', { requestId, interceptResponse });
   }
   try {
-    const file = folder ? await readInterfaceFile(folder, url) : null;
-    if (!file) return await session.send('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' });
+    const path = folder && interfaceFile(folder, url);
+    if (!path) return await session.send('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' });
+    // Only a document carries the page's policy. The rest the browser reads quicker than we could hand it over.
+    if (resourceType !== 'Document') return await session.send('Fetch.continueRequest', { requestId });
+    const file = await readInterfaceFile(path);
     const headers = { 'Content-Type': file.type, ...responseHeaders(url.href) };
     return await session.send('Fetch.fulfillRequest', fulfilled(requestId, headers, file.content));
   } catch (error) {

@@ -154,6 +154,9 @@ async function readFeed(feed: string, key: string): Promise<Release> {
   return release;
 }
 
+/** In bytes; a disk that is full of an update helps nobody. */
+const LARGEST_PACKAGE = 2 ** 30;
+
 async function load(from: URL, path: string, sha512: string, onPercent: (percent: number) => void): Promise<void> {
   const reply = await fetch(from);
   if (!reply.ok || !reply.body) throw new Error(`The update could not be loaded (status ${reply.status})`);
@@ -163,8 +166,9 @@ async function load(from: URL, path: string, sha512: string, onPercent: (percent
   let told = -1;
   const measure = new Transform({
     transform(part: Buffer, _encoding, done) {
-      hash.update(part);
       received += part.length;
+      if (received > LARGEST_PACKAGE) return done(new Error('The update is larger than it may be'));
+      hash.update(part);
       const percent = size ? Math.min(100, (received / size) * 100) : 0;
       if (Math.floor(percent) > told) {
         told = Math.floor(percent);

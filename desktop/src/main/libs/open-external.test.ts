@@ -33,13 +33,18 @@ test.each(['https://kavu.example/a', 'HTTP://kavu.example', 'mailto:a@b.c'])('%s
   expect(opened).toEqual([`address ${url}`]);
 });
 
-test.each(['file:///etc/passwd', 'javascript:alert(1)', 'ms-settings:x', 'smb://host/x', ' '])(
-  '%s is refused',
-  async (url) => {
-    await expect(openExternal(url)).rejects.toThrow();
-    expect(opened).toEqual([]);
-  },
-);
+test.each([
+  'file:///etc/passwd',
+  'javascript:alert(1)',
+  'ms-settings:x',
+  'smb://host/x',
+  '\\\\host\\share\\a.txt',
+  '//host/share',
+  ' ',
+])('%s is refused', async (url) => {
+  await expect(openExternal(url)).rejects.toThrow();
+  expect(opened).toEqual([]);
+});
 
 test('documents and folders open, also from the home folder', async () => {
   const invoice = file('Invoice.pdf');

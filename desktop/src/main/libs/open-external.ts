@@ -37,6 +37,8 @@ export async function openExternal(pathOrUrl: string): Promise<void> {
 
 /** Opens a document or folder; a program, script, installer, shortcut or application bundle is only shown. */
 export async function openLocalPath(path: string): Promise<void> {
+  // Only to look there would tell another computer who asks.
+  if (/^[\\/]{2}/.test(path)) throw new Error('Kavu opens no files of other computers.');
   if (!existsSync(path)) throw new Error('There is no such file on this computer.');
   if (await canRun(path)) await system.showInFolder(path);
   else await system.openPath(path);

@@ -6,7 +6,7 @@ import { BACKEND_URL } from '../config';
 import { handleApiFetch } from '../libs/api-fetch-handler';
 import { downloadAndOpenAttachment } from '../libs/attachment-download';
 import { getAttachmentPreviewCached } from '../libs/attachment-preview-cache';
-import { getAuthHeader } from '../libs/auth';
+import { getAuthHeader, getSafeUserId } from '../libs/auth';
 import { openExternal } from '../libs/open-external';
 import { saveReceiptPdf, shareReceiptPdf } from '../libs/receipts';
 import { saveTextFile } from '../libs/saved-files';
@@ -29,7 +29,8 @@ export function registerFileChannels(): void {
       getAttachmentPreviewCached(request, {
         backendUrl: BACKEND_URL,
         authHeader: await getAuthHeader(),
-        cacheDir: join(app.userDataFolder, 'attachment-preview-cache'),
+        // Whoever signs in next may not see what this user could.
+        cacheDir: join(app.userDataFolder, 'attachment-preview-cache', (await getSafeUserId()) ?? 'nobody'),
       }),
   });
 }

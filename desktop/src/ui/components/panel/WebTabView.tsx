@@ -24,6 +24,8 @@ export function WebTabView({ tab: { label, url = '' } }: { tab: PanelTab }) {
     addEventListener('message', onMessage);
     return () => removeEventListener('message', onMessage);
   }, []);
+  // An agent may call anything a page; a path would open a file of this computer.
+  const isWebPage = /^https?:$/.test(URL.parse(url)?.protocol ?? '');
   const openInBrowser = () => void usePanelStore.getState().openExternal(url);
   return (
     <>
@@ -31,11 +33,13 @@ export function WebTabView({ tab: { label, url = '' } }: { tab: PanelTab }) {
         <span className="min-w-0 flex-1 truncate font-mono text-sm text-ink-500" title={url}>
           {url}
         </span>
-        <Tooltip text="Open in browser">
-          <Button variant="panel-ghost" size="icon" aria-label="Open in browser" onClick={openInBrowser}>
-            <ExternalLink size={14} aria-hidden="true" />
-          </Button>
-        </Tooltip>
+        {isWebPage && (
+          <Tooltip text="Open in browser">
+            <Button variant="panel-ghost" size="icon" aria-label="Open in browser" onClick={openInBrowser}>
+              <ExternalLink size={14} aria-hidden="true" />
+            </Button>
+          </Tooltip>
+        )}
       </div>
       {state === 'refused' || state === 'unreachable' ? (
         <EmptyState
@@ -46,9 +50,11 @@ export function WebTabView({ tab: { label, url = '' } }: { tab: PanelTab }) {
             state === 'refused' ? 'This site refused to be displayed in a frame.' : 'This site could not be reached.'
           }
           action={
-            <Button variant="secondary" onClick={openInBrowser}>
-              Open in browser
-            </Button>
+            isWebPage && (
+              <Button variant="secondary" onClick={openInBrowser}>
+                Open in browser
+              </Button>
+            )
           }
         />
       ) : (
