@@ -70,6 +70,32 @@ test('a tab is read once, and again after a failure, which keeps what it had', a
   expect(store().userContentTabs.skills?.error).toBeNull();
 });
 
+test('switches pressed quickly are written in turn, and one that is refused takes nothing back', async () => {
+  let saved = ['lint'];
+  const sent: string[][] = [];
+  const content = { tab: 'hooks' as const, workspaceId: 'w/1', hooks: [], hooksScopeStatus: {} };
+  const getUserContentTab = async () => ({ ...content, disabledHooks: saved });
+  const fetch = async ({ path, body }: { path: string; body?: string }) => {
+    expect(path).toBe('/api/user/extensions/state?workspace_id=w%2F1');
+    const { disabled_hooks } = JSON.parse(body!);
+    sent.push(disabled_hooks);
+    const isRefused = sent.length === 2;
+    if (!isRefused) saved = disabled_hooks;
+    return { status: isRefused ? 403 : 200, statusText: '', headers: {}, body: '' };
+  };
+  undo = overrideBridge({ settings: { getUserContentTab }, api: { fetch } });
+  await store().loadUserContentTab('hooks');
+  const changes = [
+    { key: 'guard', isOn: false },
+    { key: 'log', isOn: false },
+    { key: 'lint', isOn: true },
+  ].map((change) => store().switchExtension('hooks', change));
+  const outcomes = await Promise.allSettled(changes);
+  expect(outcomes.map(({ status }) => status)).toEqual(['fulfilled', 'rejected', 'fulfilled']);
+  expect(sent).toEqual([['lint', 'guard'], ['lint', 'guard', 'log'], ['guard']]);
+  expect(store().userContentTabs.hooks?.data?.disabledHooks).toEqual(['guard']);
+});
+
 test('without the desktop the service keeps the providers, and its refusal counts', async () => {
   const sent: string[] = [];
   const credential = { provider_id: 'a', provider_type: 'azure', extra_config: { defaultModel: 'm' }, hasApiKey: true };
