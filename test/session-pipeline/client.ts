@@ -129,15 +129,19 @@ export async function startClient(serviceUrl: string) {
       page().markHistoryRequested(sessionId);
       await send({ type: 'session.history', payload: { sessionId } });
     },
-    /** Starts a session and gives its id as soon as the page shows it. */
-    async start(prompt: string, agentSlug = 'main') {
+    /** Starts a session and gives its id as soon as the page shows it; again where the start was refused. */
+    async start(prompt: string, agentSlug = 'main'): Promise<string> {
       const queueItemId = crypto.randomUUID();
       const started = send({ type: 'session.start', payload: { agentSlug, prompt, queueItemId } });
-      const created = await until(() =>
-        events.find((event) => event.type === 'session.created' && event.payload.queueItemId === queueItemId),
+      const answer = await until(() =>
+        events.find(
+          (event) =>
+            (event.type === 'session.created' || event.type === 'runner.error') &&
+            event.payload.queueItemId === queueItemId,
+        ),
       );
       await started;
-      return (created as Extract<ServerEvent, { type: 'session.created' }>).payload.session.id;
+      return answer.type === 'session.created' ? answer.payload.session.id : this.start(prompt, agentSlug);
     },
     continue: (sessionId: string, prompt: string) =>
       send({ type: 'session.continue', payload: { sessionId, prompt, queueItemId: crypto.randomUUID() } }),
