@@ -3,7 +3,7 @@ import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { LocalService } from '../service';
 import { openWindow, press, signIn } from './application';
-import { conversationPage, shows } from './conversation-page';
+import { conversationPage } from './conversation-page';
 
 let service: LocalService;
 let page: Page;
@@ -16,7 +16,7 @@ beforeAll(async () => {
 });
 afterAll(() => close());
 
-test('a delivery, the only agent, and the devices when they cannot be asked about', async () => {
+test('a delivery, and the devices when they cannot be asked about', async () => {
   const { control } = service;
   const { email, userId, accessToken } = control.createAccount();
   await fetch(`${service.url}/api/chat/message`, {
@@ -34,13 +34,6 @@ test('a delivery, the only agent, and the devices when they cannot be asked abou
   await signIn(page, service, email);
   await page.locator('[data-message-key] ::-p-text(View delivery)').click();
   await talk.see('Contracts are not here yet');
-
-  await press(page, 'Agents');
-  await page.waitForSelector('section[aria-label="Agents"] ::-p-text(Mika)');
-  await press(page, 'Agent actions for Mika');
-  await page.locator('[role="menuitem"]::-p-text(Remove)').click();
-  await shows(talk.errors).toContain('This is your only agent.');
-  expect(control.requests('DELETE')).toEqual([]);
 
   await press(page, 'Projects & Devices');
   await page.waitForSelector('button[title="/srv/plans"]');

@@ -58,6 +58,8 @@ export interface AgentRecord extends AgentDocsState {
   config: AgentConfig;
   project: AgentProject;
   updated_at?: string;
+  /** When the handle was last changed. */
+  slug_last_changed_at?: string;
   execution_mode?: string;
   external_runtime?: unknown;
 }

@@ -8,7 +8,7 @@ export function versionedAgentAvatarUrl(url: string | undefined, version: string
   return `${address}${address.includes('?') ? '&' : '?'}v=${encodeURIComponent(stamp)}`;
 }
 
-function isAgentAvatar(address: string): boolean {
+export function isAgentAvatar(address: string): boolean {
   const path = address.split('?')[0]!;
   if (AVATAR_PATH.test(path)) return true;
   return URL.canParse(address) && AVATAR_PATH.test(new URL(address).pathname);

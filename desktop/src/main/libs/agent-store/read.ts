@@ -59,6 +59,9 @@ export async function buildLocalAgentFromServer(
   slug: string,
   serverAgent: unknown,
 ): Promise<AgentRecord> {
-  const { card, config, project, updated_at } = mapServerAgent(serverAgent, ensureWorkspaceIn(userRoot, slug));
-  return { slug, card, config, project, updated_at, ...(await fetchAgentDocsBestEffort(slug)) };
+  const { card, config, project, updated_at, slug_last_changed_at } = mapServerAgent(
+    serverAgent,
+    ensureWorkspaceIn(userRoot, slug),
+  );
+  return { slug, card, config, project, updated_at, slug_last_changed_at, ...(await fetchAgentDocsBestEffort(slug)) };
 }

@@ -143,7 +143,7 @@ export const isLocalAgent = (machineId: string): boolean => !machineId || machin
 
 export type MappedAgent = Pick<
   AgentRecord,
-  'card' | 'config' | 'project' | 'updated_at' | 'external_runtime' | 'execution_mode'
+  'card' | 'config' | 'project' | 'updated_at' | 'slug_last_changed_at' | 'external_runtime' | 'execution_mode'
 >;
 
 export function mapServerAgent(serverAgent: unknown, localWorkspacePath: string): MappedAgent {
@@ -166,6 +166,7 @@ export function mapServerAgent(serverAgent: unknown, localWorkspacePath: string)
     config: { ...sharedConfigFields(raw), thread_mode: (raw.thread_mode ?? 'main') as AgentConfig['thread_mode'] },
     project: mapProject(raw.project, localWorkspacePath),
     updated_at: optionalText(raw.updated_at),
+    slug_last_changed_at: optionalText(raw.slug_last_changed_at),
     external_runtime: raw.external_runtime,
     execution_mode: optionalText(raw.execution_mode),
   };

@@ -68,7 +68,8 @@ export function StartSessionCard(props: StartSessionCardProps) {
     folders.unshift({ path: cwd, workspaceId: null });
   }
 
-  const { agents, error: agentsError, loading, loadAgents } = useAgentsStore();
+  const { agents, agentsLoaded, error: agentsError, loading, loadAgents, startNewAgent } = useAgentsStore();
+  const hasNoAgent = agentsLoaded && agents.length === 0;
   const agent = agents.find(({ slug }) => slug === agentSlug);
   useEffect(() => void loadAgents(), [loadAgents]);
   useWritingFocus(field, null);
@@ -98,7 +99,7 @@ export function StartSessionCard(props: StartSessionCardProps) {
     }
   };
 
-  const canStart = !pendingStart && [cwd, prompt, agentSlug].every((value) => value.trim() !== '');
+  const canStart = !pendingStart && !hasNoAgent && [cwd, prompt, agentSlug].every((value) => value.trim() !== '');
   const machineLabel = computers.length
     ? (computers.find((computer) => computer.machineId === machineId)?.label ??
       computerLabel(machineId, machineId ?? '', local.id))
@@ -188,6 +189,26 @@ export function StartSessionCard(props: StartSessionCardProps) {
           </Button>
         </div>
       </fieldset>
+      {hasNoAgent && !agentsError && (
+        <MessageBox
+          tone="info"
+          className="mt-2 text-left"
+          action={
+            <Button
+              variant="link"
+              size="none"
+              onClick={() => {
+                startNewAgent();
+                useAppStore.getState().setActiveTab('agents');
+              }}
+            >
+              New Agent
+            </Button>
+          }
+        >
+          You have no agent that could do this yet.
+        </MessageBox>
+      )}
       {agentsError && agents.length === 0 && (
         <MessageBox
           tone="error"

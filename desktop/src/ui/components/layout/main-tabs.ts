@@ -55,7 +55,7 @@ export const MAIN_TABS: readonly MainTab[] = [
     icon: Bot,
     tourTarget: 'agents',
     loadList: () => import('../sidebar/AgentList').then((module) => module.AgentList),
-    loadPage: () => import('../agents/AgentsPage').then((module) => module.AgentsPage),
+    loadPage: () => import('../agents/AgentsView').then((module) => module.AgentsView),
     panelContext: 'agents',
   },
   {

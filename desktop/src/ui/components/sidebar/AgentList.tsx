@@ -1,8 +1,11 @@
 import { Plus } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
 import type { AgentRecord } from '../../../shared/types';
-import { useAgentsStore } from '../../store/useAgentsStore';
+import { useChange } from '../../lib/useChange';
+import { removeAgent } from '../../store/useAgentEdits';
+import { takeAgentsError, useAgentsStore } from '../../store/useAgentsStore';
 import { Button } from '../shared/Button';
+import { Dialog } from '../shared/Dialog';
 import { EmptyState } from '../shared/EmptyState';
 import { MessageBox } from '../shared/MessageBox';
 import { SearchField } from '../shared/SearchField';
@@ -16,6 +19,7 @@ export function AgentList() {
   const store = useAgentsStore();
   const { agents, selectedAgentSlug, saving, error, loadAgents } = store;
   const [query, setQuery] = useState('');
+  const [leaving, setLeaving] = useState<AgentRecord | null>(null);
 
   useEffect(() => {
     void loadAgents();
@@ -32,7 +36,8 @@ export function AgentList() {
           New Agent
         </Button>
       </div>
-      {error && agents.length > 0 && (
+      {/* The page of a chosen agent says it there. */}
+      {error && agents.length > 0 && selectedAgentSlug === null && (
         <MessageBox tone="error" className="mx-2 mb-2 text-sm">
           {error}
         </MessageBox>
@@ -50,7 +55,7 @@ export function AgentList() {
                   saving={saving}
                   onSelect={() => store.selectAgent(agent.slug)}
                   onDuplicate={() => void store.cloneAgentToDraft(agent.slug)}
-                  onRemove={() => void store.deleteAgent(agent.slug)}
+                  onRemove={() => setLeaving(agent)}
                 />
               </li>
             ))}
@@ -60,7 +65,40 @@ export function AgentList() {
       <div className="p-2">
         <SearchField label="Search agents" value={query} onChange={setQuery} />
       </div>
+      {leaving && <RemovalDialog agent={leaving} onClose={() => setLeaving(null)} />}
     </section>
+  );
+}
+
+/** It goes with its conversations, and nothing brings them back. */
+function RemovalDialog({ agent: { slug, card }, onClose }: { agent: AgentRecord; onClose: () => void }) {
+  const { isBusy, error, run } = useChange();
+  const remove = async () => {
+    const isDone = await run(async () => {
+      if (!(await removeAgent(slug))) throw new Error(takeAgentsError() ?? 'The agent was not deleted.');
+    });
+    if (isDone) onClose();
+  };
+  return (
+    <Dialog
+      open
+      isBusy={isBusy}
+      onClose={onClose}
+      title={`Delete ${card.name || slug}?`}
+      description="Permanently delete this agent and all of its configuration. This cannot be undone."
+      footer={
+        <>
+          <Button variant="secondary" disabled={isBusy} onClick={onClose}>
+            Cancel
+          </Button>
+          <Button variant="destructive" disabled={isBusy} onClick={() => void remove()}>
+            Delete Agent
+          </Button>
+        </>
+      }
+    >
+      {error && <MessageBox tone="error">{error}</MessageBox>}
+    </Dialog>
   );
 }
 

@@ -1,6 +1,7 @@
 import { Copy, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import type { AgentRecord } from '../../../shared/types';
+import { agentRuntimeLabel, externalRuntime } from '../agents/external-runtime';
 import { AgentAvatar } from '../shared/AgentAvatar';
 import { MenuItem } from '../shared/Menu';
 import { ListRow } from './ListRow';
@@ -15,17 +16,12 @@ interface AgentListItemProps {
   onRemove: () => void;
 }
 
-/** An agent that another program runs; it is managed there. */
-function externalRuntimeLabel({ external_runtime: external }: AgentRecord): string | null {
-  if (!external) return null;
-  return (external as { runtime?: unknown }).runtime === 'codex' ? 'Codex' : 'Claude Code';
-}
-
 export function AgentListItem({ agent, selected, saving, onSelect, onDuplicate, onRemove }: AgentListItemProps) {
   const [isMenuOpen, setIsMenuOpen] = useState(false);
   const { slug, card } = agent;
   const name = card.name || slug;
-  const runtime = externalRuntimeLabel(agent);
+  const external = externalRuntime(agent);
+  const runtime = external && agentRuntimeLabel(external.runtime);
   const menu = {
     label: `Agent actions for ${name}`,
     open: isMenuOpen,

@@ -1,0 +1,62 @@
+import { Bot } from 'lucide-react';
+import { useEffect } from 'react';
+import { useAgentsStore } from '../../store/useAgentsStore';
+import { Button } from '../shared/Button';
+import { EmptyState } from '../shared/EmptyState';
+import { AgentEditor } from './AgentEditor';
+import { ExternalAgentProfile } from './ExternalAgentProfile';
+import { NewAgentForm } from './NewAgentForm';
+import { useChosenAgentPanel } from './useChosenAgentPanel';
+
+/** Beside the list of agents: the chosen one, or the form for a new one. */
+export function AgentsView() {
+  useChosenAgentPanel();
+  useFreshAgents();
+  const selected = useAgentsStore((state) => state.selectedAgentSlug);
+  const agent = useAgentsStore(({ agents }) => agents.find(({ slug }) => slug === selected));
+  const isKnown = useAgentsStore((state) => state.agentsLoaded);
+  const startNewAgent = useAgentsStore((state) => state.startNewAgent);
+
+  if (selected === 'new') return <NewAgentForm />;
+  if (!selected) {
+    return (
+      <div data-app-guidance="agent-settings" className="flex min-w-0 flex-1">
+        <EmptyState
+          fill
+          Icon={Bot}
+          title="Agents"
+          text="Select an agent or create a new one."
+          action={
+            <Button variant="secondary" size="sm" onClick={() => startNewAgent()}>
+              New Agent
+            </Button>
+          }
+        />
+      </div>
+    );
+  }
+  if (!agent) return isKnown && <EmptyState fill title="Agent not found" />;
+  // Nothing that one agent's page holds comes along to the next.
+  return agent.external_runtime ? (
+    <ExternalAgentProfile key={agent.slug} agent={agent} />
+  ) : (
+    <AgentEditor key={agent.slug} agent={agent} />
+  );
+}
+
+/** Agents are changed on other devices too: whoever comes back to the window sees them as they are. */
+function useFreshAgents(): void {
+  useEffect(() => {
+    const { loadAgents } = useAgentsStore.getState();
+    const refresh = () => {
+      if (document.visibilityState === 'visible') void loadAgents(true);
+    };
+    void loadAgents(true);
+    window.addEventListener('focus', refresh);
+    document.addEventListener('visibilitychange', refresh);
+    return () => {
+      window.removeEventListener('focus', refresh);
+      document.removeEventListener('visibilitychange', refresh);
+    };
+  }, []);
+}

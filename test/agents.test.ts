@@ -1,0 +1,169 @@
+/** Agents are made, shaped and removed. What somebody types of them is theirs until it is saved, whatever comes between. */
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type LocalService, startService } from '../service';
+import type { AccountTokens } from '../service/control';
+import { accessibilityFaults } from './accessibility';
+import { createDesk, press, signIn, startApplication } from './application';
+
+const desk = createDesk();
+let service: LocalService;
+let page: Page;
+let ada: AccountTokens;
+
+/** Another device of the same user. */
+const elsewhere = async (path: string, method = 'GET', body?: object) => {
+  const headers = { Authorization: `Bearer ${ada.accessToken}`, 'Content-Type': 'application/json' };
+  return (await fetch(service.url + path, { method, headers, body: JSON.stringify(body) })).json();
+};
+const stored = (slug: string) => elsewhere(`/api/agents/${slug}`);
+
+beforeAll(async () => {
+  service = await startService({ quiet: true, pace: 0 });
+  ada = service.control.createAccount({ name: 'Ada' });
+  page = await startApplication(desk, { backendUrl: service.url, environment: { TZ: 'Europe/Lisbon' } }).page();
+  await signIn(page, service, ada.email);
+  await press(page, 'Agents');
+});
+afterAll(async () => {
+  await desk.remove();
+  await service.close();
+});
+
+const field = (name: string) => page.locator(`::-p-aria([name="${name}"][role="textbox"])`);
+const typed = (name: string) =>
+  page.$eval(`::-p-aria([name="${name}"][role="textbox"])`, (found) => (found as HTMLInputElement).value);
+const text = () => page.$eval('main', ({ textContent }) => textContent);
+const openTab = (name: string) => page.locator(`::-p-aria([name="${name}"][role="tab"])`).click();
+const open = (name: string) => page.locator(`[aria-label="Agents"] li button::-p-text(${name})`).click();
+const refuseNext = (method: string, path: RegExp | string) =>
+  service.control.fail({ method, path, status: 503, body: { detail: 'Not now.' } });
+const choose = async (label: string, option: string) => {
+  await page.locator(`::-p-aria([name="${label}"][role="combobox"])`).click();
+  await page.keyboard.type(option);
+  await page.keyboard.press('Enter');
+};
+
+test('a new agent waits in its form until it could be made', async () => {
+  await press(page, 'New Agent');
+  await field('Name').fill('Scout');
+  await field('Slug').fill('Main');
+  await expect.poll(text).toContain('@main is already used by one of your agents.');
+  await field('Slug').fill('My Scout!');
+  expect(await typed('Slug')).toBe('myscout');
+  expect(await accessibilityFaults(page)).toEqual([]);
+  refuseNext('POST', '/api/agents');
+  await press(page, 'Create');
+  await expect.poll(text).toContain('Not now.');
+  await page.reload();
+  await press(page, 'Agents');
+  await press(page, 'New Agent');
+  await expect.poll(() => typed('Name')).toBe('Scout');
+  await press(page, 'Create');
+  await page.waitForSelector('::-p-aria([name="Persona"][role="tab"])');
+  expect(await stored('myscout')).toMatchObject({ name: 'Scout' });
+});
+
+test('what is typed outlasts a refused save, another agent, and news from another device', async () => {
+  await field('Description').fill('Finds things');
+  refuseNext('PATCH', /\/api\/agents\//);
+  await press(page, 'Save');
+  await expect.poll(text).toContain('Not now.');
+  const { updated_at } = await stored('myscout');
+  await elsewhere('/api/agents/myscout', 'PATCH', { name: 'Scout II', description: 'Theirs', updated_at });
+  await open('Mika');
+  await expect.poll(() => typed('Name')).toBe('Mika');
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await open('Scout II');
+  expect(await typed('Name')).toBe('Scout II');
+  expect(await typed('Description')).toBe('Finds things');
+  expect(await text()).toContain('This was changed elsewhere meanwhile to Theirs');
+  // Once the service says so, too; then it is the user's wish.
+  await press(page, 'Save');
+  await expect.poll(text).toContain('updated elsewhere');
+  await press(page, 'Save');
+  await expect.poll(text).toContain('Saved');
+  expect(await stored('myscout')).toMatchObject({ name: 'Scout II', description: 'Finds things' });
+});
+
+test('the persona is saved with the agent, and only where it was changed', async () => {
+  await openTab('Persona');
+  await field('Soul').fill('Look twice.');
+  await openTab('General');
+  await openTab('Persona');
+  expect(await typed('Soul')).toBe('Look twice.');
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await press(page, 'Save');
+  await expect.poll(text).toContain('Saved');
+  const documents = await elsewhere('/api/agents/myscout/docs');
+  expect(documents.soul_md.trim()).toBe('Look twice.');
+  expect(documents.identity_md).toContain('Who you are');
+});
+
+test('switches take effect by themselves, and the rest of the form does not with them', async () => {
+  await openTab('General');
+  await press(page, 'Unlimited');
+  await openTab('Publicity');
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await page.locator('input[value="public"]').click();
+  await page.locator('input[value="per_contact"]').click();
+  await openTab('General');
+  await expect.poll(() => stored('myscout')).toMatchObject({ is_public: true, thread_mode: 'per_contact' });
+  expect((await stored('myscout')).daily_budget_usd).toBe(10);
+  await press(page, 'Cancel');
+});
+
+test('a schedule keeps the time of its zone, and goes to the agent that is shown', async () => {
+  await field('Slug').fill('main');
+  await openTab('Schedules');
+  await press(page, 'Create schedule');
+  await field('Instruction').fill('Say good morning');
+  await choose('Timezone', 'Asia/Tokyo');
+  const year = String(new Date().getFullYear() + 1);
+  await choose('Year', year);
+  await choose('Month', '02');
+  await choose('Day', '28');
+  await choose('Hour', '09');
+  await choose('Minute', '00');
+  expect(await accessibilityFaults(page)).toEqual([]);
+  refuseNext('POST', '/api/schedule');
+  await page.locator('[role=dialog] button::-p-text(Create schedule)').click();
+  await expect.poll(() => page.$eval('[role=dialog]', ({ textContent }) => textContent)).toContain('Not now.');
+  await page.locator('[role=dialog] button::-p-text(Create schedule)').click();
+  await expect.poll(text).toContain('Say good morning');
+  expect(await text()).toMatch(/Execute at .*9:00.*\(Asia\/Tokyo\)/);
+  expect(await accessibilityFaults(page)).toEqual([]);
+  const { tasks } = await elsewhere('/api/schedule?agent_slug=myscout');
+  expect(new Date(tasks[0].execute_at).toISOString()).toBe(`${year}-02-28T00:00:00.000Z`);
+});
+
+test('an agent gets another handle, a copy, and is removed with all that was typed of it', async () => {
+  await openTab('General');
+  await field('Slug').fill('ranger');
+  await press(page, 'Rename');
+  await expect.poll(() => stored('ranger')).toMatchObject({ name: 'Scout II' });
+  await expect.poll(text).toContain('@ranger');
+  await press(page, 'Agent actions for Scout II');
+  await page.locator('::-p-aria([name="Duplicate"][role="menuitem"])').click();
+  await expect.poll(() => typed('Slug')).toBe('ranger-copy');
+  await press(page, 'Create');
+  await expect.poll(() => elsewhere('/api/agents/ranger-copy/docs')).toMatchObject({ soul_md: 'Look twice.' });
+  await openTab('Advanced');
+  await press(page, 'Delete Agent');
+  await press(page, 'Confirm Delete');
+  await expect.poll(text).toContain('Select an agent or create a new one.');
+  expect(await stored('ranger-copy')).toMatchObject({ detail: 'Agent not found' });
+});
+
+test('who removes the last agent can make another one at once', async () => {
+  for (const name of ['Scout II', 'Mika']) {
+    await press(page, `Agent actions for ${name}`);
+    await page.locator('[role="menuitem"]::-p-text(Remove)').click();
+    await press(page, 'Delete Agent');
+    await expect.poll(() => page.$eval('[aria-label="Agents"]', ({ textContent }) => textContent)).not.toContain(name);
+  }
+  await press(page, 'Projects');
+  await press(page, 'New Project');
+  await page.locator('button::-p-text(New Agent)').click();
+  await page.waitForSelector('::-p-aria([name="Create"][role="button"])');
+});
