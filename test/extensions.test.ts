@@ -9,21 +9,27 @@ import type { LocalService } from '../service';
 import type { AccountTokens } from '../service/control';
 import { accessibilityFaults } from './accessibility';
 import { type Desk, openWindow, press, signIn, startSession } from './application';
+import { type Person, startPerson } from './person';
 
 let service: LocalService;
 let desk: Desk;
 let page: Page;
 let close: () => Promise<void>;
 let account: AccountTokens;
+let person: Person;
 
 beforeAll(async () => {
-  ({ service, desk, page, close } = await openWindow());
+  person = await startPerson();
+  ({ service, desk, page, close } = await openWindow(person.environment));
   account = service.control.createAccount();
   service.control.connect(account.userId, service.control.createAccount().userId);
   await signIn(page, service, account.email);
   await startSession(page, 'Hello');
 });
-afterAll(() => close());
+afterAll(async () => {
+  await close();
+  person.close();
+});
 beforeEach(() => service.control.clearFailures());
 
 const field = (label: string) => page.locator(`[role="dialog"] ::-p-aria([name="${label}"][role="textbox"])`);
@@ -172,4 +178,14 @@ test('what a project has is seen beside its conversations, and whom the agent ma
   expect(await accessibilityFaults(page, '#right-panel')).toEqual([]);
   await choose('Permissions');
   await expect.poll(rows).toEqual([expect.stringMatching(/^DenyAgentMessaging\(.+\/main:send\)$/)]);
+});
+
+test('the help page leads to the support pages', async () => {
+  await press(page, 'Settings');
+  await press(page, 'Help');
+  await press(page, 'Open support');
+  await expect
+    .poll(() => person.asked)
+    .toContainEqual(expect.objectContaining({ url: expect.stringMatching(/\/support$/) }));
+  expect(await accessibilityFaults(page)).toEqual([]);
 });

@@ -92,12 +92,12 @@ function SwitchedExtensions({ content, reload }: SwitchedExtensionsProps) {
           {error}
         </MessageBox>
       )}
-      <List content={content} enabledOf={without} onToggle={onToggle} reload={reload} />
+      <UserExtensions content={content} enabledOf={without} onToggle={onToggle} reload={reload} />
     </>
   );
 }
 
-interface ListProps {
+interface UserExtensionsProps {
   content: SwitchedContent;
   /** Leaves out what is switched off. */
   enabledOf: (keys: string[]) => ReadonlySet<string>;
@@ -107,7 +107,7 @@ interface ListProps {
 
 const namesOf = (items: { name: string }[]): string[] => items.map(({ name }) => name);
 
-function List({ content, enabledOf, onToggle, reload }: ListProps): ReactNode {
+function UserExtensions({ content, enabledOf, onToggle, reload }: UserExtensionsProps): ReactNode {
   const installed = useInstalledItems(reload, content.tab === 'skills' || content.tab === 'plugins');
   const packages = { ...installed, onToggle, workspaceId: content.workspaceId };
   switch (content.tab) {

@@ -51,14 +51,15 @@ export function InstallDialog(props: InstallDialogProps) {
   const { title, description, tabs } = kinds[kind];
   const [form, setForm] = useState(empty);
   const [results, setResults] = useState<MarketplacePluginSummary[] | null>(null);
-  /** What of the marketplace is being installed. */
-  const [chosen, setChosen] = useState<string | null>(null);
+  /** The plugin of the marketplace that was chosen last; empty for a repository. */
+  const [chosen, setChosen] = useState('');
   const [error, setError] = useState<string | null>(null);
   const search = useChange({ tell: setError });
   const install = useChange({ tell: setError });
   const current = tabs.find(({ id }) => id === form.tab)?.id ?? tabs[0].id;
 
   const installFrom = async (source: InstallSource) => {
+    setChosen(source.source_type === 'marketplace' ? source.plugin_name : '');
     const isDone = await install.run(() => installPackage(source, kind, { scope, agentSlug, projectDir }));
     if (!isDone) return;
     onInstalled?.();
@@ -90,11 +91,8 @@ export function InstallDialog(props: InstallDialogProps) {
             isSearching={search.isBusy}
             onSearch={() => search.run(async () => setResults(await searchMarketplacePlugins(form.search, kind)))}
             results={results}
-            installing={install.isBusy ? chosen : undefined}
-            onInstall={(name) => {
-              setChosen(name);
-              void installFrom({ source_type: 'marketplace', plugin_name: name });
-            }}
+            installing={install.isBusy ? chosen : null}
+            onInstall={(name) => installFrom({ source_type: 'marketplace', plugin_name: name })}
           />
         ) : (
           <div className="flex flex-col gap-4">
@@ -143,8 +141,8 @@ interface MarketplaceSearchProps {
   onSearch: () => void;
   /** Nothing before the first search. */
   results: MarketplacePluginSummary[] | null;
-  /** The one that is being installed; missing while none is. */
-  installing?: string | null;
+  /** The one that is being installed; nothing while none is. */
+  installing: string | null;
   onInstall: (name: string) => void;
 }
 
@@ -179,7 +177,7 @@ function MarketplaceSearch(props: MarketplaceSearchProps) {
                 variant="secondary"
                 size="sm"
                 aria-label={`Install ${name}`}
-                disabled={installing !== undefined}
+                disabled={installing !== null}
                 onClick={() => onInstall(name)}
               >
                 {installing === name && <Spinner size={12} />}

@@ -91,7 +91,7 @@ export function MCPServersSection(props: MCPServersSectionProps) {
 }
 
 /** How a server is reached. Its configuration may be written by hand, or by another program. */
-export function describeServer({ transport: stated, command, args, url, description }: McpEntry['config']) {
+function describeServer({ transport: stated, command, args, url, description }: McpEntry['config']) {
   const transport = String(stated || (url ? 'sse' : command ? 'stdio' : 'unknown'));
   const addresses: ReadonlyMap<string, unknown[]> = new Map([
     ['sse', [url]],
