@@ -1,5 +1,5 @@
 import { Tooltip as Parts } from 'radix-ui';
-import { type ComponentProps, type FocusEvent, type ReactElement, type ReactNode, useState } from 'react';
+import { type ComponentProps, type FocusEvent, type ReactElement, type ReactNode, useRef, useState } from 'react';
 import { mergeClassNames } from './mergeClassNames';
 
 interface TooltipProps extends Pick<ComponentProps<typeof Parts.Content>, 'side' | 'align' | 'sideOffset'> {
@@ -25,18 +25,22 @@ export const TooltipProvider = ({ children }: { children: ReactNode }) => (
 export function Tooltip(props: TooltipProps) {
   const { text, side = 'top', align = 'center', sideOffset = 6, delay, className, children } = props;
   const [isOpen, setOpen] = useState(false);
+  /** The control, once the keyboard has come to it. */
+  const asking = useRef<Element | null>(null);
   if (!text) return children;
 
   const onFocus = (event: FocusEvent) => {
-    event.preventDefault();
-    const { currentTarget: control } = event;
     // The focus that comes back from a press isn't a question about the control.
-    if (!control.matches(':focus-visible')) return;
-    // Scrolling closes a hint, also that which brings its control into sight: it opens once that is done.
-    requestAnimationFrame(() => requestAnimationFrame(() => setOpen(document.activeElement === control)));
+    if (event.currentTarget.matches(':focus-visible')) asking.current = event.currentTarget;
+    else event.preventDefault();
+  };
+  const onOpenChange = (isWanted: boolean) => {
+    // The focus scrolls its control into sight, and the page may settle after it: the hint moves along.
+    const isScroll = window.event?.type === 'scroll';
+    if (isWanted || !isScroll || document.activeElement !== asking.current) setOpen(isWanted);
   };
   return (
-    <Parts.Root delayDuration={delay} open={isOpen} onOpenChange={setOpen}>
+    <Parts.Root delayDuration={delay} open={isOpen} onOpenChange={onOpenChange}>
       <Parts.Trigger asChild onFocus={onFocus}>
         {children}
       </Parts.Trigger>
