@@ -98,6 +98,30 @@ test('prompts and their files are there again after a reload, a crash and anothe
   await shows(talk.draft).toBe('');
 });
 
+test('a prompt that is sent right before the end arrives, or comes back where the service had no answer', async () => {
+  const conversation = () => service.control.threads(ann.userId).find(({ title }) => title.startsWith('Garden'))!;
+  const prompts = () => JSON.stringify(service.control.transcript(conversation().threadId));
+  const send = async (text: string) => {
+    await choose('Garden');
+    await page.locator('section[aria-label="Conversation"] textarea').fill(text);
+    await page.keyboard.press('Enter');
+    await application.quit();
+  };
+  const silence = service.control.fail({ path: '/api/chat/message', delayMs: 3_600_000 });
+  await send('Garden: feed the birds');
+  silence();
+  await open();
+  await choose('Garden');
+  await shows(talk.draft).toBe('Garden: feed the birds');
+  expect(prompts()).not.toContain('birds');
+  await send('Garden: mow the lawn');
+  expect(prompts()).toContain('lawn');
+  await open();
+  await choose('Garden');
+  await shows(talk.transcript).toContain('lawn');
+  expect(await talk.draft()).toBe('');
+});
+
 test('a file that is being edited keeps its field whatever agents do, and its text over a restart', async () => {
   const folder = join(desk.folder, 'party');
   const file = join(folder, 'summary.md');
