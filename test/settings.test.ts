@@ -1,7 +1,7 @@
 /** The pages of the settings, used as a person would: also refused, and while the service is away. */
 import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Page } from 'puppeteer-core';
+import type { ElementHandle, Page } from 'puppeteer-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { LocalService } from '../service';
 import type { AccountTokens } from '../service/control';
@@ -79,7 +79,14 @@ test('the profile is shared as a QR code, which can be kept as a picture', async
   await expect.poll(() => readdirSync(downloads)).toEqual(['kavu-ada-l-qr.png']);
   // A PNG file begins with its signature and its width.
   expect(readFileSync(join(downloads, 'kavu-ada-l-qr.png')).readUInt32BE(16)).toBe(1024);
+  await press(page, 'Copy link');
+  await see('Copied');
   await press(page, 'Close profile sharing');
+
+  // Any picture will do for a photo.
+  const photo = await page.$('input[type="file"]');
+  await (photo as ElementHandle<HTMLInputElement>).uploadFile(join(downloads, 'kavu-ada-l-qr.png'));
+  await page.waitForSelector('main img[src^="data:image/png"]');
 });
 
 test('e-mails are chosen one by one; a refused choice goes back and says so at its place', async () => {

@@ -89,6 +89,8 @@ function describe(status: BackgroundBridgeStatus | null): string {
 function useBackgroundBridge(control: Control) {
   const [status, setStatus] = useState<BackgroundBridgeStatus | null>(null);
   const [error, setError] = useState('');
+  /** Goes with the next status that is read. */
+  const [readError, setReadError] = useState('');
   const [isBusy, setBusy] = useState(false);
   /** What the next action sends; the user's choice goes before what is stored. */
   const [autoStart, setAutoStart] = useState<boolean | null>(null);
@@ -112,10 +114,11 @@ function useBackgroundBridge(control: Control) {
         const answer = await control({ action: 'status' });
         if (isOver) return;
         setStatus(answer);
+        setReadError('');
         setAutoStart((choice) => choice ?? answer.autoStart === true);
       } catch (failure) {
         reportHandled(failure);
-        if (!isOver) setError(errorText(failure, 'Could not read bridge status.'));
+        if (!isOver) setReadError(errorText(failure, 'Could not read bridge status.'));
       } finally {
         isReading = false;
       }
@@ -147,5 +150,5 @@ function useBackgroundBridge(control: Control) {
     [control, autoStart],
   );
 
-  return { status, error, isBusy, autoStart, setAutoStart, act };
+  return { status, error: error || readError, isBusy, autoStart, setAutoStart, act };
 }

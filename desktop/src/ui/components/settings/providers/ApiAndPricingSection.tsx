@@ -82,7 +82,8 @@ export function ApiAndPricingSection() {
                 />
               </>
             ) : (
-              <EmptyState title="No custom credentials yet." />
+              // Those of other devices come from the service.
+              !store.offeredError && <EmptyState title="No custom credentials yet." />
             )}
             <PlatformModelPricing />
           </>

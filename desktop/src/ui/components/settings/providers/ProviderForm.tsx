@@ -1,4 +1,3 @@
-import { Eye, EyeOff } from 'lucide-react';
 import { type FormEvent, useRef, useState } from 'react';
 import type { ConnectionTestResult, ProviderConfig } from '../../../../shared/types';
 import {
@@ -15,6 +14,7 @@ import { Field } from '../../shared/Field';
 import { Input } from '../../shared/Input';
 import { MessageBox } from '../../shared/MessageBox';
 import { SearchSelect } from '../../shared/SearchSelect';
+import { SecretInput } from '../../shared/SecretInput';
 import { ConnectionTest } from './ConnectionTest';
 import { defaultProviderBaseUrl } from './default-base-url';
 
@@ -114,7 +114,10 @@ export function ProviderForm({ editingProvider, onClose }: ProviderFormProps) {
         </Field>
         {textField('label', 'Label', PROVIDER_LABELS[provider], 'Optional display name')}
         <Field label="API Key">
-          <KeyInput
+          <SecretInput
+            kind="key"
+            // A password manager would offer the one for this application.
+            autoComplete="new-password"
             value={apiKey}
             onChange={setApiKey}
             placeholder={editingProvider ? 'Leave empty to keep current' : 'sk-...'}
@@ -144,39 +147,4 @@ function testOf(config: ProviderConfig, apiKey: string): Promise<ConnectionTestR
   const { id, provider, baseUrl, defaultModel: model, azureEndpoint, apiVersion, verifySsl } = config;
   const options = { apiKey: apiKey || undefined, provider, baseUrl, model, azureEndpoint, apiVersion, verifySsl };
   return useSettingsStore.getState().testConnection(id, options);
-}
-
-interface KeyInputProps {
-  value: string;
-  onChange: (value: string) => void;
-  placeholder: string;
-  isShown: boolean;
-  onShownChange: (isShown: boolean) => void;
-}
-
-function KeyInput({ value, onChange, placeholder, isShown, onShownChange }: KeyInputProps) {
-  const Icon = isShown ? EyeOff : Eye;
-  return (
-    <div className="relative flex items-center">
-      <Input
-        type={isShown ? 'text' : 'password'}
-        // A password manager would offer the one for this application.
-        autoComplete="new-password"
-        spellCheck={false}
-        value={value}
-        placeholder={placeholder}
-        onChange={({ target }) => onChange(target.value)}
-        className="pr-9"
-      />
-      <Button
-        variant="ghost-icon"
-        size="icon-sm"
-        aria-label={isShown ? 'Hide key' : 'Show key'}
-        onClick={() => onShownChange(!isShown)}
-        className="absolute right-1"
-      >
-        <Icon size={14} aria-hidden="true" />
-      </Button>
-    </div>
-  );
 }
