@@ -135,7 +135,11 @@ test('a hook and a server that were added in the settings count in the conversat
 
   await openPanel('Hooks');
   await expect.poll(rows).toEqual(['PreToolUse* (all tools)guard.sh']);
-  await choose('MCP');
+  await press(page, 'Agents');
+  await page.locator('section[aria-label="Agents"] ::-p-text(Mika)').click();
+  await choose('Hooks');
+  await expect.poll(rows).toEqual(['PreToolUse* (all tools)guard.sh']);
+  await openPanel('MCP');
   await expect.poll(rows).toEqual(['filesnode files.js --read-onlystdio']);
 
   await openSettings('Hooks');

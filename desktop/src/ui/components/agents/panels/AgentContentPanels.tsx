@@ -2,6 +2,7 @@
 import { Trash2 } from 'lucide-react';
 import { useCallback } from 'react';
 import type { AgentEditorTabContent } from '../../../../shared/types';
+import { switched } from '../../../store/switched-extensions';
 import { type AgentForm, removeAgent } from '../../../store/useAgentEdits';
 import { useAgentsStore } from '../../../store/useAgentsStore';
 import { ConfirmButton } from '../../shared/ConfirmButton';
@@ -28,10 +29,7 @@ function useEnabledSetToggle({ fields, change }: AgentForm, field: DisabledField
   const disabled = fields[field];
   return {
     enabledSet: new Set(keys.filter((key) => !disabled.includes(key))),
-    handleToggle: (key: string, isOn: boolean) => {
-      const others = disabled.filter((one) => one !== key);
-      change({ [field]: isOn ? others : [...others, key] });
-    },
+    handleToggle: (key: string, isOn: boolean) => change({ [field]: switched(disabled, { key, isOn }) }),
   };
 }
 
