@@ -10,7 +10,7 @@ import { Button } from '../shared/Button';
 import { MessageBox } from '../shared/MessageBox';
 import { SpinnerLine } from '../shared/Spinner';
 import { Tabs } from '../shared/Tabs';
-import { AvatarEditor } from './AvatarEditor';
+import { AgentPicture } from './AgentPicture';
 import {
   AgentAdvancedPanel,
   AgentHooksPanel,
@@ -24,7 +24,6 @@ import { BasicsPanel } from './panels/BasicsPanel';
 import { PersonaPanel } from './panels/PersonaPanel';
 import { SchedulesPanel } from './panels/SchedulesPanel';
 import { useAgentChat } from './useAgentChat';
-import { useAgentPicture } from './useAgentPicture';
 
 const AGENT_EDITOR_TABS = [
   { id: 'basics', label: 'General' },
@@ -61,7 +60,6 @@ export function AgentEditor({ agent }: { agent: AgentRecord }) {
   const [tab, setTab] = useEditorTab();
   const form = useAgentForm({ key: slug, agent, savesAtOnce: true });
   const chat = useAgentChat(agent, true);
-  const picture = useAgentPicture(slug);
   const { error, saving } = useAgentsStore();
   if (chat.card) return chat.card;
 
@@ -71,7 +69,7 @@ export function AgentEditor({ agent }: { agent: AgentRecord }) {
     <section aria-label={name} className="min-w-0 flex-1 overflow-y-auto">
       <div className="mx-auto flex w-full max-w-[52rem] flex-col gap-5 px-8 py-8 max-sm:px-4 max-sm:py-5">
         <header data-app-guidance="agent-settings" className="flex flex-wrap items-center gap-x-5 gap-y-3">
-          <AvatarEditor {...picture} avatarUrl={agent.card.avatar_url} name={name} slug={slug} disabled={saving} />
+          <AgentPicture url={agent.card.avatar_url} name={name} slug={slug} disabled={saving} />
           <div className="min-w-0 flex-1 basis-40">
             <h1 className="text-xl font-semibold wrap-anywhere text-ink-900">{name}</h1>
             <p className="wrap-anywhere text-ink-500">@{slug}</p>

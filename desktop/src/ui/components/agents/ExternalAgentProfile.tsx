@@ -17,13 +17,12 @@ import { Field } from '../shared/Field';
 import { List, ListItem } from '../shared/List';
 import { MessageBox } from '../shared/MessageBox';
 import { Textarea } from '../shared/Textarea';
-import { AvatarEditor } from './AvatarEditor';
+import { AgentPicture } from './AgentPicture';
 import { agentRuntimeLabel, externalRuntime } from './external-runtime';
 import { useVisibility, VisibilityChoice } from './panels/AgentsPanel';
 import { PanelSection } from './panels/PanelSection';
 import { SavedPart } from './panels/SavedPart';
 import { useAgentChat } from './useAgentChat';
-import { useAgentPicture } from './useAgentPicture';
 
 /** An agent that another program runs: what others see of it is changed here, the rest there. */
 export function ExternalAgentProfile({ agent }: { agent: AgentRecord }) {
@@ -31,7 +30,6 @@ export function ExternalAgentProfile({ agent }: { agent: AgentRecord }) {
   const binding = externalRuntime(agent);
   const form = useAgentForm({ key: slug, agent });
   const chat = useAgentChat(agent);
-  const picture = useAgentPicture(slug);
   const error = useAgentsStore((state) => state.error);
   const visibility = useVisibility(form);
   const disconnection = useChange({ failure: 'Unable to disconnect this agent.' });
@@ -51,7 +49,7 @@ export function ExternalAgentProfile({ agent }: { agent: AgentRecord }) {
     <section aria-label={name} className="min-w-0 flex-1 overflow-y-auto">
       <div className="mx-auto flex w-full max-w-2xl flex-col gap-8 px-8 py-8 max-sm:px-4 max-sm:py-5">
         <header className="flex flex-wrap items-center gap-x-5 gap-y-3">
-          <AvatarEditor {...picture} avatarUrl={card.avatar_url} name={name} slug={slug} />
+          <AgentPicture url={card.avatar_url} name={name} slug={slug} />
           <div className="min-w-0 flex-1 basis-40">
             <h1 className="text-xl font-semibold wrap-anywhere text-ink-900">{name}</h1>
             <p className="wrap-anywhere text-ink-500">{chat.address}</p>

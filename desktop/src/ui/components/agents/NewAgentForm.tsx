@@ -2,11 +2,11 @@ import { useMemo, useState } from 'react';
 import { defaultAgentCard, defaultAgentConfig, recordParts } from '../../store/agent-fields';
 import { forgetEdits, useAgentForm } from '../../store/useAgentEdits';
 import { useAgentsStore } from '../../store/useAgentsStore';
+import { AvatarChoice } from '../shared/AvatarChoice';
 import { Button } from '../shared/Button';
 import { MessageBox } from '../shared/MessageBox';
 import { Spinner } from '../shared/Spinner';
 import { useDefaultWorkspacePath, useSlugTaken } from './AgentEditor';
-import { AvatarEditor } from './AvatarEditor';
 import { hasAvatarPresets, randomAvatarPresetUrl } from './avatar-presets';
 import { photoFile, useNewAgentPhoto } from './new-agent-photo';
 import { BasicsPanel } from './panels/BasicsPanel';
@@ -54,15 +54,15 @@ function Form({ formKey }: { formKey: string }) {
     <section aria-label="New Agent" className="min-w-0 flex-1 overflow-y-auto">
       <div className="mx-auto flex w-full max-w-[52rem] flex-col gap-8 px-8 py-8 max-sm:px-4 max-sm:py-5">
         <header data-app-guidance="agent-settings" className="flex flex-wrap items-center gap-x-5 gap-y-3">
-          <AvatarEditor
-            avatarUrl={photo.url ?? fields.avatar_url}
+          <AvatarChoice
+            url={photo.url ?? fields.avatar_url}
             name={fields.name || 'Agent'}
             slug={slug}
             disabled={isCreating}
-            onPhoto={(file) => void photo.choose(file)}
+            onPhoto={photo.choose}
             onShuffle={
               hasAvatarPresets
-                ? () => {
+                ? async () => {
                     photo.forget();
                     form.change({ avatar_url: randomAvatarPresetUrl(fields.avatar_url) });
                   }

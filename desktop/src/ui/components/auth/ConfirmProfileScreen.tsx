@@ -34,9 +34,9 @@ export function ConfirmProfileScreen() {
       <AvatarChoice
         url={profile?.avatar_url}
         name={displayName}
-        label="Your avatar"
+        label="Change your picture"
         disabled={isHeld}
-        onUpload={uploadAvatar}
+        onPhoto={uploadAvatar}
         onShuffle={shuffleAvatar}
         className="mb-3"
       />

@@ -40,8 +40,8 @@ export function ProfileForm({ profile }: { profile: UserProfile }) {
       <AvatarChoice
         url={profile.avatar_url}
         name={profile.display_name || email?.slice(0, 1) || ''}
-        label="Your avatar"
-        onUpload={uploadAvatar}
+        label="Change your picture"
+        onPhoto={uploadAvatar}
         onShuffle={shuffleAvatar}
         className="items-start"
       />
