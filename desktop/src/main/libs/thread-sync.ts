@@ -65,13 +65,20 @@ export async function syncThreadFromServer(
     return summary;
   }
 
+  const hadThread = Boolean(session.claudeSessionId);
+  /** The service had no such thread when it was asked; its first prompt may have arrived since. */
+  const missing = () => {
+    const hasThread = Boolean(store.getSession(threadId)?.claudeSessionId);
+    if (hasThread && !hadThread) return syncThreadFromServer(store, threadId, { background: options.background });
+    return dropSession(store, threadId);
+  };
   try {
     const marker = session.lastEventId;
     const { knownSummary } = options;
     const isUpToDate = marker !== undefined && knownSummary?.last_event_id === marker;
     const since = marker && !isUpToDate ? besides(fetchEventsSince(threadId, marker, options)) : undefined;
     const summary = await fetchSummary();
-    if (!summary) return dropSession(store, threadId);
+    if (!summary) return missing();
     const news: News | undefined = isUpToDate
       ? undefined
       : await whileCurrent(store, since ?? fetchNewest(summary, options));
@@ -90,7 +97,7 @@ export async function syncThreadFromServer(
     return current;
   } catch (error) {
     reportHandled(error);
-    if (error instanceof ThreadUnavailableError) return dropSession(store, threadId);
+    if (error instanceof ThreadUnavailableError) return missing();
     throw error;
   }
 }

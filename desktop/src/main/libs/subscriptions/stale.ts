@@ -54,7 +54,7 @@ export async function reconcileStaleRunningSessions(
 }
 
 /** Brings a session in line with the service; tells whether it has come to rest. */
-async function reconcile(store: SessionStore, { id, status }: StoredSession): Promise<boolean> {
+async function reconcile(store: SessionStore, { id, status, claudeSessionId }: StoredSession): Promise<boolean> {
   const followed = getSubscription(id);
   const requests = followed?.requests;
   /** A prompt has been sent, or taken, since the service was asked. */
@@ -62,8 +62,8 @@ async function reconcile(store: SessionStore, { id, status }: StoredSession): Pr
 
   const { summary, isWorking, waiting, asOf } = await askService(store, id);
   if (!summary) {
-    // Deleted on another device.
-    if (store.getSession(id)?.claudeSessionId && !isOutdated()) removeSession(store, id);
+    // Deleted on another device, if it was there before the question.
+    if (claudeSessionId && !isOutdated()) removeSession(store, id);
     if (Date.now() - (doubtful.get(id) ?? 0) > MAY_ARRIVE_MS) doubtful.delete(id);
     return false;
   }
