@@ -11,7 +11,15 @@ import {
   type RequestMember,
   type Unsubscribe,
 } from '../shared/bridge';
-import { type Base64, fromWire, type PageTransport, type ToBackEnd, type ToPage, toWire } from '../shared/bridge-wire';
+import {
+  type Base64,
+  fromWire,
+  type PageTransport,
+  type ToBackEnd,
+  type ToPage,
+  toWire,
+  toWireInSteps,
+} from '../shared/bridge-wire';
 import { reportHandled } from '../shared/report-handled';
 
 /** Handed in by the platform layer, out of reach of the page's scripts. */
@@ -21,6 +29,8 @@ type Listener = (...payload: unknown[]) => void;
 type Waiting = { resolve: (value: unknown) => void; reject: (error: Error) => void };
 
 const PIECE_CHARACTERS = 2 ** 18;
+/** What they carry can be many megabytes. */
+const IN_PIECES = ['api:uploadFile', 'a2a:setListCache'];
 
 const base64: Base64 = {
   encode(bytes) {
@@ -47,16 +57,21 @@ const send = (message: ToBackEnd) => transport.send(toWire(message, base64));
  * and answers the user. Timers would wait for a second each in a hidden window.
  */
 async function sendInPieces(message: ToBackEnd & { kind: 'request' }): Promise<void> {
-  const text = toWire(message, base64);
   const { port1, port2 } = new MessageChannel();
-  for (let start = 0; start < text.length; start += PIECE_CHARACTERS) {
-    const end = start + PIECE_CHARACTERS;
-    send({ kind: 'piece', id: message.id, text: text.slice(start, end), isLast: end >= text.length });
-    await new Promise((resolve) => {
+  const pause = () =>
+    new Promise((resolve) => {
       port1.onmessage = resolve;
       port2.postMessage(null);
     });
+  let text = '';
+  for (const step of toWireInSteps(message, base64)) {
+    text += step;
+    for (; text.length > PIECE_CHARACTERS; text = text.slice(PIECE_CHARACTERS)) {
+      send({ kind: 'piece', id: message.id, text: text.slice(0, PIECE_CHARACTERS), isLast: false });
+      await pause();
+    }
   }
+  send({ kind: 'piece', id: message.id, text, isLast: true });
   port1.close();
 }
 
@@ -66,8 +81,8 @@ function invokeBridgeChannel(channel: string, ...args: unknown[]): Promise<unkno
     waiting.set(lastRequest, { resolve, reject });
     try {
       const message = { kind: 'request', id: lastRequest, channel, args } as const;
-      // What comes after a file may overtake it; all else keeps its order.
-      if (channel === 'api:uploadFile') sendInPieces(message).catch(reject);
+      // What comes after it may overtake it; all else keeps its order.
+      if (IN_PIECES.includes(channel)) sendInPieces(message).catch(reject);
       else send(message);
     } catch (error) {
       waiting.delete(lastRequest);

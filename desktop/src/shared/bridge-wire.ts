@@ -20,8 +20,8 @@ export interface Base64 {
 }
 
 /**
- * One message. Requests and their answers carry the page's own number; events and pushes want no answer. A file
- * comes in pieces of its request's text, with other messages between them.
+ * One message. Requests and their answers carry the page's own number; events and pushes want no answer. A
+ * large one comes in pieces of its request's text, with other messages between them.
  */
 export type ToBackEnd =
   | { kind: 'request'; id: number; channel: string; args: unknown[] }
@@ -34,6 +34,27 @@ export type ToPage =
 
 export function toWire(value: unknown, base64: Base64): string {
   return JSON.stringify(pack(value, base64));
+}
+
+/** The levels that are taken apart: down to the entries of a list within what a request carries. */
+const STEP_LEVELS = 4;
+
+/** The same text little by little, for values that take long to write. */
+export function* toWireInSteps(value: unknown, base64: Base64, levels = STEP_LEVELS): Generator<string> {
+  const isWhole = levels === 0 || typeof value !== 'object' || value === null || asBytes(value) || 'toJSON' in value;
+  if (isWhole || Object.hasOwn(value, TAG)) {
+    yield toWire([value], base64).slice(1, -1);
+    return;
+  }
+  const isList = Array.isArray(value);
+  let before = isList ? '[' : '{';
+  for (const [key, item] of Object.entries(value)) {
+    if (item === undefined && !isList) continue;
+    yield isList ? before : `${before}${JSON.stringify(key)}:`;
+    yield* toWireInSteps(item, base64, levels - 1);
+    before = ',';
+  }
+  yield (before === ',' ? '' : before) + (isList ? ']' : '}');
 }
 
 export function fromWire(text: string, base64: Base64): unknown {

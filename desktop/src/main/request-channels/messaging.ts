@@ -20,7 +20,10 @@ export function registerMessagingChannels(): void {
     'wechat:stopBridge': stopWeChatBridge,
     'wechat:getStatus': getWeChatBridgeStatus,
     'a2a:getListCache': async () => (await getA2AListCacheStore()).getSnapshot() ?? null,
-    'a2a:setListCache': async (snapshot) => (await getA2AListCacheStore()).setSnapshot(snapshot),
+    'a2a:setListCache': async (snapshot) => {
+      const store = await getA2AListCacheStore();
+      if (!snapshot.userId || snapshot.userId === (await currentUserId())) store.setSnapshot(snapshot);
+    },
     'a2a:clearListCache': async () => (await getA2AListCacheStore()).clear(),
     'contacts:list': fetchServerContacts,
   });

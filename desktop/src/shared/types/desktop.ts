@@ -121,6 +121,8 @@ export interface AttachmentPreview {
 export interface A2AListSnapshot {
   conversations: object[];
   pendingCount: number;
+  /** Whose list it is: a long one is still on its way when the next user has signed in. */
+  userId?: string;
 }
 
 export interface BackgroundBridgeControlRequest {

@@ -40,8 +40,8 @@ export function createConversationActions(
 ): ConversationActions {
   const ended = { actionLoading: false, actionInFlight: null };
 
-  const refreshAfterAction = (id: string, withCount: boolean) =>
-    forAWhile([list.refresh(), withCount && get().loadPendingCount(), open.isOpen(id) && get().loadMessages(id)]);
+  const refreshAfterAction = (id: string) =>
+    forAWhile([list.refresh(), get().loadPendingCount(), open.isOpen(id) && get().loadMessages(id)]);
 
   /** `finish` does what follows once the service has taken the request; nothing when it has not. */
   async function act<Result>(
@@ -74,7 +74,7 @@ export function createConversationActions(
     const send = () => post(conversationPath(id, decision), body);
     const isTaken = await act(`${decision}_conversation`, `Failed to ${decision} conversation`, send, async () => {
       list.change(id, { status: 'working' });
-      await refreshAfterAction(id, true);
+      await refreshAfterAction(id);
       return true;
     });
     return isTaken === true;
@@ -134,7 +134,7 @@ export function createConversationActions(
       const body = { action, reply_text: replyText || null, message_id: messageId || null };
       const send = () => post(conversationPath(id, 'resolve'), body);
       const isTaken = await act(name, 'Failed to resolve conversation', send, async () => {
-        await refreshAfterAction(id, true);
+        await refreshAfterAction(id);
         return true;
       });
       return isTaken === true;
@@ -182,7 +182,8 @@ export function createConversationActions(
         const serverId = isText(message_id) ? message_id.trim() : '';
         if (serverId) open.changeMessages(id, (messages) => confirmOptimisticMessage(messages, clientId, serverId));
         // It stands there already; whoever writes on doesn't wait for the lists.
-        void refreshAfterAction(id, false);
+        list.scheduleReload();
+        if (open.isOpen(id)) void get().loadMessages(id);
         return true;
       };
       const takeBack = (error: unknown) => {

@@ -11,8 +11,11 @@ import { type A2AAccess, type A2AActions, NO_ERROR, NO_SELECTION } from './types
 
 const RELOAD_DELAY_MS = 250;
 const RETRY_MS = 5000;
-/** The copy holds the whole list; many changes in a row are written once. */
+/** The copy holds the whole list: many changes in a row are written once, and the longer it is, the more of them. */
 const CACHE_DELAY_MS = 500;
+const CACHE_MS_PER_CONVERSATION = 5;
+/** The service tells the whole list or nothing: a long one is asked for less often, so that the page stays free. */
+const RELOAD_MS_PER_CONVERSATION = 2;
 const PATH = '/api/a2a/conversations';
 
 type ListActions = Pick<
@@ -64,16 +67,22 @@ export function createConversationList({ get, set, user }: A2AAccess): Conversat
         });
 
   const keepCopy = () => {
+    const delay = Math.max(CACHE_DELAY_MS, get().conversations.length * CACHE_MS_PER_CONVERSATION);
     copyTimer ??= setTimeout(() => {
       copyTimer = undefined;
       const { conversations, pendingCount } = get();
       writeListCache({ conversations, pendingCount });
-    }, CACHE_DELAY_MS);
+    }, delay);
   };
 
   const reload = (delay: number) => {
     clearTimeout(reloadTimer);
     reloadTimer = setTimeout(() => void refresh(), delay);
+  };
+
+  const nextReload = () => {
+    const rest = get().conversations.length * RELOAD_MS_PER_CONVERSATION;
+    return Math.max(RELOAD_DELAY_MS, loadedAt + rest - Date.now());
   };
 
   async function refresh(): Promise<void> {
@@ -111,7 +120,7 @@ export function createConversationList({ get, set, user }: A2AAccess): Conversat
       loadedAt = Date.now();
       keepCopy();
       // The reload that the change asked for may have joined this load, whose answer can be older.
-      if (known !== changes) reload(RELOAD_DELAY_MS);
+      if (known !== changes) reload(nextReload());
       return true;
     } catch (error) {
       reportHandled(error);
@@ -209,7 +218,7 @@ export function createConversationList({ get, set, user }: A2AAccess): Conversat
     refresh,
     scheduleReload: () => {
       changes += 1;
-      reload(RELOAD_DELAY_MS);
+      reload(nextReload());
     },
     reset: () => {
       held.clear();

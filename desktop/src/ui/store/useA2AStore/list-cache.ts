@@ -5,6 +5,7 @@ import { reportHandled } from '../../../shared/report-handled';
 import type { A2AListSnapshot } from '../../../shared/types';
 import { isPlainObject } from '../../../shared/values';
 import { desktopBridge } from '../../services/desktop-bridge';
+import { useAuthStore } from '../useAuthStore';
 
 interface ListSnapshot extends A2AListSnapshot {
   conversations: A2AConversation[];
@@ -30,8 +31,19 @@ export async function readListCache(): Promise<ListSnapshot | undefined> {
   }
 }
 
-export function writeListCache(snapshot: A2AListSnapshot): void {
-  desktopBridge()
-    ?.a2a?.setListCache(normalizeListSnapshot(snapshot)!)
-    .catch((error: unknown) => reportHandled(error));
+const AT_ONCE = 100;
+
+export async function writeListCache({ conversations, pendingCount }: A2AListSnapshot): Promise<void> {
+  try {
+    const userId = useAuthStore.getState().user?.id;
+    const read: A2AConversation[] = [];
+    for (let from = 0; from < conversations.length; from += AT_ONCE) {
+      // The page goes on drawing meanwhile.
+      if (from > 0) await new Promise((resolve) => setTimeout(resolve));
+      read.push(...(readConversations(conversations.slice(from, from + AT_ONCE)) ?? []));
+    }
+    await desktopBridge()?.a2a?.setListCache({ conversations: read, pendingCount, userId });
+  } catch (error) {
+    reportHandled(error);
+  }
 }
