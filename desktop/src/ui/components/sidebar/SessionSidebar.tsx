@@ -56,8 +56,9 @@ export function SessionSidebar({ sendEvent, startNewSession }: MainTabProps) {
         data-app-guidance={hasMainRow ? undefined : 'project-main-session'}
       >
         {listError && sessions.length > 0 && (
-          <MessageBox tone="error" action={<ListAgain sendEvent={sendEvent} />} className="mx-2 mb-2 items-center">
-            {NOT_LOADED}
+          <MessageBox tone="error" className="mx-2 mb-2">
+            <p className="pb-2">New sessions could not be loaded</p>
+            <ListAgain sendEvent={sendEvent} />
           </MessageBox>
         )}
         {listed.length === 0 ? (
