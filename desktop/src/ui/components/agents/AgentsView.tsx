@@ -22,7 +22,7 @@ export function AgentsView() {
     return (
       <div data-app-guidance="agent-settings" className="flex min-w-0 flex-1">
         <EmptyState
-          fill
+          isPage
           Icon={Bot}
           title="Agents"
           text="Select an agent or create a new one."
@@ -35,7 +35,7 @@ export function AgentsView() {
       </div>
     );
   }
-  if (!agent) return isKnown && <EmptyState fill title="Agent not found" />;
+  if (!agent) return isKnown && <EmptyState isPage title="Agent not found" />;
   // Nothing that one agent's page holds comes along to the next.
   return agent.external_runtime ? (
     <ExternalAgentProfile key={agent.slug} agent={agent} />

@@ -4,6 +4,7 @@ import { useAppStore } from '../../store/useAppStore';
 import { useWorkspaceStore } from '../../store/useWorkspaceStore';
 import { abbreviateHomeFolder } from '../panel/home-path';
 import { Button } from '../shared/Button';
+import { EmptyState } from '../shared/EmptyState';
 import { HooksSection } from '../shared/HooksSection';
 import { MCPServersSection } from '../shared/MCPServersSection';
 import { MessageBox } from '../shared/MessageBox';
@@ -37,9 +38,8 @@ export function WorkspaceConfigPanel() {
   const [tab, setTab] = useState<ConfigTab>('skills');
   if (!workspaceId) {
     return (
-      <div className="start-grid flex size-full flex-col items-center justify-center gap-1 p-8 text-center text-balance">
-        <h1 className="text-lg font-semibold text-ink-800">Projects</h1>
-        <p className="text-ink-500">Select a project to view its shared connection settings.</p>
+      <div className="start-grid flex size-full">
+        <EmptyState isPage title="Projects" text="Select a project to view its shared connection settings." />
       </div>
     );
   }
