@@ -6,6 +6,7 @@ import { Button } from '../../shared/Button';
 import { EmptyState } from '../../shared/EmptyState';
 import { Loaded } from '../../shared/Loaded';
 import { MessageBox } from '../../shared/MessageBox';
+import { SaveWord } from '../../shared/SaveWord';
 import { SettingsPageHeader } from '../SettingsPageHeader';
 import { PlatformModelPricing } from './PlatformModelPricing';
 import { ProviderCredentialList } from './ProviderCredentialList';
@@ -21,6 +22,8 @@ export function ApiAndPricingSection() {
   const close = () => {
     setEditedId(null);
     setAdding(false);
+    // What was refused may have been saved in part.
+    if (useSettingsStore.getState().error) void loadSettings();
   };
 
   const providers = Object.values(store.providers);
@@ -59,10 +62,13 @@ export function ApiAndPricingSection() {
         {() => (
           <>
             {error && !isOpen && <MessageBox tone="error">{error}</MessageBox>}
-            <Button variant="secondary" onClick={() => setAdding(true)} className="self-start">
-              <Plus size={14} aria-hidden="true" />
-              Add Credential
-            </Button>
+            <div className="flex items-center gap-3">
+              <Button variant="secondary" onClick={() => setAdding(true)}>
+                <Plus size={14} aria-hidden="true" />
+                Add Credential
+              </Button>
+              <SaveWord state={store.saving ? 'saving' : undefined} />
+            </div>
             {providers.length ? (
               <>
                 <ProviderCredentialList

@@ -1,11 +1,6 @@
 import { type FormEvent, useRef, useState } from 'react';
 import type { ConnectionTestResult, ProviderConfig } from '../../../../shared/types';
-import {
-  isSearchProvider,
-  PROVIDER_LABELS,
-  PROVIDER_PICKER_ORDER,
-  PROVIDERS_REQUIRING_MODEL,
-} from '../../../lib/provider-types';
+import { isSearchProvider, PROVIDER_LABELS, PROVIDER_PICKER_ORDER } from '../../../lib/provider-types';
 import { desktopBridge } from '../../../services/desktop-bridge';
 import { useSettingsStore } from '../../../store/useSettingsStore';
 import { Button } from '../../shared/Button';
@@ -17,18 +12,9 @@ import { SearchSelect } from '../../shared/SearchSelect';
 import { SecretInput } from '../../shared/SecretInput';
 import { ConnectionTest } from './ConnectionTest';
 import { defaultProviderBaseUrl } from './default-base-url';
+import { type ProviderTextField, providerConfig, providerFields, type TypedProvider } from './typed-provider';
 
 const PROVIDERS = PROVIDER_PICKER_ORDER.map((value) => ({ value, label: PROVIDER_LABELS[value]! }));
-
-type TextField = 'label' | 'baseUrl' | 'defaultModel' | 'azureEndpoint' | 'apiVersion';
-
-/** The fields that a kind of provider has, apart from its name and key. */
-const fieldsOf = (provider: string): TextField[] => [
-  'label',
-  ...(isSearchProvider(provider) ? [] : (['baseUrl'] as const)),
-  ...(PROVIDERS_REQUIRING_MODEL.includes(provider) ? (['defaultModel'] as const) : []),
-  ...(provider === 'azure' ? (['azureEndpoint', 'apiVersion'] as const) : []),
-];
 
 interface ProviderFormProps {
   /** Missing while a new one is added. */
@@ -38,9 +24,7 @@ interface ProviderFormProps {
 
 /** A key of the user's own with what belongs to it. It stays open until that is saved. */
 export function ProviderForm({ editingProvider, onClose }: ProviderFormProps) {
-  const [typed, setTyped] = useState<Partial<ProviderConfig> & { provider: string }>(
-    editingProvider ?? { provider: 'openai' },
-  );
+  const [typed, setTyped] = useState<TypedProvider>(editingProvider ?? { provider: 'openai' });
   const [apiKey, setApiKey] = useState('');
   const [isKeyShown, setKeyShown] = useState(false);
   const [isSaving, setSaving] = useState(false);
@@ -49,14 +33,9 @@ export function ProviderForm({ editingProvider, onClose }: ProviderFormProps) {
   const newId = useRef('');
 
   const { provider } = typed;
-  const shown = fieldsOf(provider);
+  const shown = providerFields(provider);
 
-  /** Fields that this kind doesn't show go along only where they are stored already. */
-  const config = (): ProviderConfig => {
-    const values = Object.fromEntries(shown.map((field) => [field, typed[field]?.trim() || undefined]));
-    const id = editingProvider?.id ?? (newId.current || `${provider}-${Date.now()}`);
-    return { verifySsl: true, ...editingProvider, id, provider, ...values };
-  };
+  const config = () => providerConfig(typed, editingProvider, newId.current || `${provider}-${Date.now()}`);
 
   const save = async (event: FormEvent) => {
     event.preventDefault();
@@ -69,7 +48,7 @@ export function ProviderForm({ editingProvider, onClose }: ProviderFormProps) {
     setSaving(false);
   };
 
-  const textField = (field: TextField, label: string, placeholder?: string, hint?: string) =>
+  const textField = (field: ProviderTextField, label: string, placeholder?: string, hint?: string) =>
     shown.includes(field) && (
       <Field label={label} hint={hint}>
         <Input
