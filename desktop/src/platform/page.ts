@@ -9,7 +9,7 @@ import { pathToFileURL } from 'node:url';
 import type { Protocol } from 'devtools-protocol';
 import { reportHandled } from '../shared/report-handled';
 import { encodeForPage, receiveFromPage } from './bridge';
-import type { DevtoolsSession } from './devtools';
+import type { DevtoolsConnection, DevtoolsSession } from './devtools';
 import { keyEvent, modifierBits } from './keys';
 import { listeners } from './listeners';
 import { netErrorCode } from './net-errors';
@@ -27,6 +27,7 @@ import {
   WATCH_WORLD,
   watchScript,
 } from './page-scripts';
+import { guardWorkers } from './page-workers';
 import type { PageContextMenuParams, PageFailure, Sender, StandardCommand, WindowPage } from './types';
 
 const RELOAD_PAUSE_MS = 10_000;
@@ -44,7 +45,7 @@ export interface BrowserPage extends WindowPage {
 }
 
 export interface PageParts {
-  attached: Promise<{ session: DevtoolsSession; frameId: string }>;
+  attached: Promise<{ connection: DevtoolsConnection; session: DevtoolsSession; frameId: string }>;
   bridgeScript: string;
   onWatch: (message: Exclude<AgentMessage, { kind: 'open' | 'context-menu' }>) => void;
 }
@@ -60,11 +61,12 @@ export function browserPage({ attached, bridgeScript, onWatch }: PageParts): Bro
   let lastCrash = Number.NEGATIVE_INFINITY;
   let allowed: AllowedPages = { folder: null, isOwn: () => false };
 
-  const opening = attached.then(({ session, frameId }) => {
+  const opening = attached.then(({ connection, session, frameId }) => {
     // The empty first page is slow to answer. A load begins meanwhile, and gets its document when all is prepared.
     const intercepted = session.send('Fetch.enable', { patterns: PAUSED_REQUESTS });
     const prepared = Promise.all([
       intercepted,
+      guardWorkers(connection, session, () => allowed.folder),
       session.send('Inspector.enable'),
       session.send('Page.enable'),
       session.send('Runtime.addBinding', { name: PAGE_BINDING }),

@@ -44,6 +44,13 @@ const { system } = await import('./system');
 const PAGE = `<!doctype html><title>Test</title><script src="page.js"></script>
   <input id="name" value="hello"><input id="secret" type="password" value="hidden"><input id="mail" type="email" value="a@b.c">
   <a id="out" href="https://example.com/there">out</a><a id="new" href="https://example.com/new" target="_blank">new</a>`;
+const WORKER = `onmessage = async ({ data: [path, isNested] }) => {
+  if (isNested) {
+    const inner = new Worker('worker.js');
+    inner.onmessage = ({ data }) => postMessage(data);
+    inner.postMessage([path, false]);
+  } else postMessage(await fetch(path).then((reply) => reply.text(), () => 'refused'));
+}`;
 const PAGE_SCRIPT = `
   const frame = document.createElement('iframe');
   document.documentElement.append(frame);
@@ -169,6 +176,19 @@ describe('the page', () => {
     expect(await read('page.js')).toContain('iframe');
     expect(await read('../outside.txt')).toBe('refused');
     expect(await read('https://example.com/')).toBe('refused');
+
+    // Its workers, and theirs, read no more than it does.
+    writeFileSync(join(ui, 'worker.js'), WORKER);
+    const readInWorker = (path: string, isNested: boolean) =>
+      run(`new Promise((resolve) => {
+        const worker = new Worker('worker.js');
+        worker.onmessage = ({ data }) => resolve(data);
+        worker.postMessage(['${path}', ${isNested}]);
+      })`);
+    for (const isNested of [false, true]) {
+      expect(await readInWorker('page.js', isNested)).toContain('iframe');
+      expect(await readInWorker('../outside.txt', isNested)).toBe('refused');
+    }
   });
 
   it('is never left: links, new windows and other addresses go to the operating system', async () => {

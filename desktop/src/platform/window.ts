@@ -40,7 +40,11 @@ export function createWindow(options: WindowOptions): DesktopWindow {
   let growing: NodeJS.Timeout | undefined;
 
   const page = browserPage({
-    attached: opening.then(({ session, targetId }) => ({ session, frameId: targetId })),
+    attached: opening.then(({ browser, session, targetId }) => ({
+      connection: browser.connection,
+      session,
+      frameId: targetId,
+    })),
     bridgeScript: options.bridgeScript,
     onWatch,
   });
