@@ -179,9 +179,10 @@ describe('the page', () => {
 
     // Its workers, and theirs, read no more than it does.
     writeFileSync(join(ui, 'worker.js'), WORKER);
-    const readInWorker = (path: string, isNested: boolean) =>
+    writeFileSync(join(folder, 'worker.js'), WORKER);
+    const readInWorker = (path: string, isNested: boolean, script = 'worker.js') =>
       run(`new Promise((resolve) => {
-        const worker = new Worker('worker.js');
+        const worker = new Worker('${script}');
         worker.onmessage = ({ data }) => resolve(data);
         worker.postMessage(['${path}', ${isNested}]);
       })`);
@@ -189,6 +190,7 @@ describe('the page', () => {
       expect(await readInWorker('page.js', isNested)).toContain('iframe');
       expect(await readInWorker('../outside.txt', isNested)).toBe('refused');
     }
+    expect(await readInWorker('outside.txt', false, '../worker.js')).toBe('refused');
   });
 
   it('is never left: links, new windows and other addresses go to the operating system', async () => {
