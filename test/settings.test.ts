@@ -90,7 +90,10 @@ test('the profile is shared as a QR code, which can be kept as a picture', async
 });
 
 test('e-mails are chosen one by one; a refused choice goes back and says so at its place', async () => {
+  service.control.fail({ method: 'GET', path: '/api/user/profile', status: 503 });
   await open('Notifications');
+  await see('Your profile could not be loaded');
+  await press(page, 'Try again');
   await press(page, 'Customize Payments');
   await flip('Payments');
   await see('Paused. Your choices are saved.');

@@ -22,6 +22,8 @@ export interface ProfileState {
   saving: boolean;
   avatarSaving: boolean;
   error: string | null;
+  /** Why the profile could not be read the last time; `error` may also be that of a change. */
+  loadError: string | null;
 
   loadProfile: (userId?: string) => Promise<void>;
   resetProfile: () => void;
@@ -39,7 +41,7 @@ export interface ProfileState {
 const PATH = '/api/user/profile';
 /** The first screen waits for the profile; without an answer it opens all the same. */
 const ANSWER_MS = 10_000;
-const EMPTY = { profile: null, loading: false, saving: false, avatarSaving: false, error: null };
+const EMPTY = { profile: null, loading: false, saving: false, avatarSaving: false, error: null, loadError: null };
 
 let loadOnce = singleFlight<string, UserProfile>();
 
@@ -55,6 +57,10 @@ export const loadProfileOnce = (userId?: string): Promise<UserProfile> =>
   loadOnce(userId ?? '__current_user__', async () =>
     normalizeProfile(await withTimeout(apiJson(PATH), ANSWER_MS, 'The service does not answer.')),
   );
+
+/** What a refused change of the profile that is shown has said. */
+export const profileChangeError = ({ profile, error, loadError }: ProfileState): string | null =>
+  profile && error !== loadError ? error : null;
 
 export const useProfileStore = create<ProfileState>()((set, get) => {
   /** A load that is still out may have been answered before the change; its reply would bring the old values back. */
@@ -90,13 +96,11 @@ export const useProfileStore = create<ProfileState>()((set, get) => {
     }
   }
 
-  let loadError: string | null = null;
   /** What a refused change has said stays while the profile is read again behind the user's back. */
   const withLoadError = (error: string | null): Partial<ProfileState> => {
-    const held = get().error;
-    const isOwn = held === null || held === loadError;
-    loadError = error;
-    return isOwn ? { error } : {};
+    const held = get();
+    const isOwn = held.error === null || held.error === held.loadError;
+    return { loadError: error, ...(isOwn ? { error } : {}) };
   };
 
   return {

@@ -1,4 +1,4 @@
-import { useProfileStore } from '../../store/useProfileStore';
+import { profileChangeError, useProfileStore } from '../../store/useProfileStore';
 import { MessageBox } from '../shared/MessageBox';
 import { AccountAccess } from './AccountAccess';
 import { AnalyticsChoice } from './AnalyticsChoice';
@@ -8,7 +8,7 @@ import { WithProfile } from './WithProfile';
 
 /** Who the user is to others, what is told about their use, and the ways out. */
 export function AccountSection() {
-  const error = useProfileStore((state) => state.profile && state.error);
+  const error = useProfileStore(profileChangeError);
   return (
     <>
       <SettingsPageHeader title="Account" />

@@ -1,7 +1,12 @@
 import { Minus, Plus } from 'lucide-react';
 import { useState } from 'react';
 import { useSaveStatus } from '../../lib/useSaveStatus';
-import { type EmailPreferenceKey, emailPreferenceValue, useProfileStore } from '../../store/useProfileStore';
+import {
+  type EmailPreferenceKey,
+  emailPreferenceValue,
+  profileChangeError,
+  useProfileStore,
+} from '../../store/useProfileStore';
 import { Button } from '../shared/Button';
 import { MessageBox } from '../shared/MessageBox';
 import { SaveWord } from '../shared/SaveWord';
@@ -12,7 +17,7 @@ import { WithProfile } from './WithProfile';
 
 /** Which e-mails the user receives. Each switch is saved at once, one at a time. */
 export function NotificationsSection() {
-  const error = useProfileStore((state) => state.profile && state.error);
+  const error = useProfileStore(profileChangeError);
   const { stateOf, hasFailed, save } = useSaveStatus<EmailPreferenceKey>();
 
   const choiceRow = ({ key, label, description }: EmailChoice, isPaused = false) => (

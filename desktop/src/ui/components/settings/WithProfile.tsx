@@ -13,12 +13,12 @@ export function WithProfile({ loading: loadingText, children }: WithProfileProps
   const profile = useProfileStore((state) => state.profile);
   const loading = useProfileStore((state) => state.loading);
   const error = useProfileStore((state) => state.error);
+  const loadError = useProfileStore((state) => state.loadError);
   const loadProfile = useProfileStore((state) => state.loadProfile);
   useEffect(() => void loadProfile(), [loadProfile]);
   const reading = {
     value: profile ?? undefined,
-    // With a profile there, an error may also be that of a change: whoever shows the page says it.
-    error: profile ? undefined : (error ?? undefined),
+    error: loadError ?? (profile ? undefined : (error ?? undefined)),
     isLoading: loading,
     reload: () => void loadProfile(),
   };
