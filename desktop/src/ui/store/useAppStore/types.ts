@@ -89,6 +89,8 @@ export interface SessionState {
   /** Tells one occurrence of an error from the next. */
   errorEventId?: string;
   executionPhase?: ExecutionPhase;
+  /** When the agent came to rest last, in milliseconds. A short turn is over before it is ever drawn. */
+  turnEndedAt?: number;
   /** What its agent has put into the right panel. */
   panelTabs?: PanelTab[];
 }

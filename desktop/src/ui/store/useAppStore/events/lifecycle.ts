@@ -1,5 +1,6 @@
 /** Sessions come, change their status and go. */
 
+import { isSessionActive } from '../../../../shared/types';
 import { mayHoldUpPage } from '../held-up';
 import { dropEmptyAssistantMessages } from '../message-order';
 import { isAwaitedStart, startOf, withoutStart } from '../pending-start';
@@ -196,6 +197,7 @@ export const lifecycleEvents: EventHandlers = {
         toolData: isAtRest ? interruptPendingTools(record.toolData, waiting) : record.toolData,
         queuedPrompts: status === 'completed' && record.queuedPrompts.length ? [] : record.queuedPrompts,
         executionPhase: undefined,
+        ...(isAtRest && isSessionActive(before.status) ? { turnEndedAt: Date.now() } : {}),
       }),
     );
     if (status === 'idle' && before.queuedPrompts.length) void reconcileQueuedPrompts(sessionId, store);
