@@ -87,3 +87,23 @@ test('what is removed is gone with all that is in it, but nothing outside, nor w
   expect(readdirSync(root).sort()).toEqual(['notes', 'out', 'run.sh', 'skills']);
   expect(readdirSync(at('skills'))).toEqual([]);
 });
+
+test('changes to one file that come at the same time all stand in it, and each writes it whole', async () => {
+  writeFileSync(at('list.txt'), 'Ana, Kim, Mia');
+  await Promise.all([
+    folder.edit('list.txt', 'Ana', '1'),
+    folder.edit(at('list.txt'), 'Kim', '2'),
+    folder.edit('notes/../list.txt', 'Mia', '3'),
+  ]);
+  expect(readFileSync(at('list.txt'), 'utf8')).toBe('1, 2, 3');
+  const long = 'n'.repeat(250);
+  await Promise.all([folder.write(long, bytes('x'.repeat(1_000_000))), folder.write(long, bytes('last'))]);
+  expect(readFileSync(at(long), 'utf8')).toBe('last');
+});
+
+test('a file in another encoding is not changed, since its other letters would be lost', async () => {
+  const latin = Buffer.from('Café, 3 Euro', 'latin1');
+  writeFileSync(at('menu.txt'), latin);
+  await expect(folder.edit('menu.txt', '3', '4')).rejects.toThrow('"menu.txt" is not a text in UTF-8.');
+  expect(readFileSync(at('menu.txt'))).toEqual(latin);
+});

@@ -1,5 +1,7 @@
 /** What the service may do in the folder. Every path is followed to its real place, which has to lie inside. */
+import { isUtf8 } from 'node:buffer';
 import { execFile } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
 import { lstat, mkdir, readdir, readFile, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, relative, resolve } from 'node:path';
 import { promisify } from 'node:util';
@@ -24,6 +26,9 @@ export interface Listed {
 }
 
 export class Folder {
+  /** Changes take turns: one that began with an older text would undo the other. */
+  private lastChange: Promise<unknown> = Promise.resolve();
+
   constructor(private readonly root: string) {}
 
   async list(path: string): Promise<Listed[]> {
@@ -50,15 +55,25 @@ export class Folder {
   }
 
   /** The file is always the old or the new one, whole. With `parents` the folders to it are made. */
-  async write(path: string, base64: string, parents = false): Promise<void> {
+  write(path: string, base64: string, parents = false): Promise<void> {
+    return this.inTurn(() => this.put(path, Buffer.from(base64, 'base64'), parents));
+  }
+
+  private inTurn<Result>(change: () => Promise<Result>): Promise<Result> {
+    const result = this.lastChange.then(change);
+    this.lastChange = result.catch(() => undefined);
+    return result;
+  }
+
+  private async put(path: string, bytes: Buffer, parents = false): Promise<void> {
     const place = await this.findForWriting(path, parents);
     const mode = await stat(place).then(
       (about) => about.mode,
       () => undefined,
     );
-    const temporary = join(dirname(place), `.${basename(place)}.${process.pid}.tmp`);
+    const temporary = join(dirname(place), `.${randomUUID()}.tmp`);
     try {
-      await writeFile(temporary, Buffer.from(base64, 'base64'), { flag: 'wx', mode });
+      await writeFile(temporary, bytes, { flag: 'wx', mode });
       await rename(temporary, place);
     } catch (error) {
       await rm(temporary, { force: true });
@@ -67,23 +82,29 @@ export class Folder {
   }
 
   /** Puts one text in the place of another, which has to stand in the file exactly once. */
-  async edit(path: string, before: string, after: string): Promise<{ old: string; new: string }> {
-    const { base64 } = await this.read(path);
-    const text = Buffer.from(base64, 'base64').toString('utf8');
-    const parts = before ? text.split(before) : [];
-    if (parts.length !== 2) {
-      throw new FolderError(
-        `The text to change stands in "${path}" ${parts.length < 2 ? 'no longer' : 'more than once'}.`,
-      );
-    }
-    const changed = parts.join(after);
-    await this.write(path, Buffer.from(changed).toString('base64'));
-    return { old: text, new: changed };
+  edit(path: string, before: string, after: string): Promise<{ old: string; new: string }> {
+    return this.inTurn(async () => {
+      const bytes = Buffer.from((await this.read(path)).base64, 'base64');
+      // Letters of another encoding would be lost, also where nothing is changed.
+      if (!isUtf8(bytes)) throw new FolderError(`"${path}" is not a text in UTF-8.`);
+      const text = bytes.toString('utf8');
+      const parts = before ? text.split(before) : [];
+      if (parts.length !== 2) {
+        throw new FolderError(
+          `The text to change stands in "${path}" ${parts.length < 2 ? 'no longer' : 'more than once'}.`,
+        );
+      }
+      const changed = parts.join(after);
+      await this.put(path, Buffer.from(changed));
+      return { old: text, new: changed };
+    });
   }
 
   /** A file or a folder with all that is in it; of a link only the link. Never the folder itself that is served. */
   async remove(path: string): Promise<void> {
     const target = resolve(this.root, path);
+    // The top of a disk is its own parent, which would lie inside.
+    if (target === dirname(target)) throw missing(path);
     const parent = await realpath(dirname(target)).catch(() => null);
     if (!parent) return;
     await this.assertInside(path, parent);
