@@ -8,7 +8,16 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { setTimeout as delay } from 'node:timers/promises';
-import { type BridgeState, type Credential, credential, machineId, runningBridge, state, userRoot } from './records';
+import {
+  type BridgeState,
+  type Credential,
+  credential,
+  machineId,
+  runningBridge,
+  SERVICE_MS,
+  state,
+  userRoot,
+} from './records';
 
 const PAUSES_MS = [0, 1000, 2000, 5000, 10_000, 15_000];
 /** A client that lives this long has come up; one that ends sooner is started again after a longer pause. */
@@ -19,7 +28,7 @@ class Revoked extends Error {}
 
 export async function runBridge(): Promise<void> {
   const own = credential.read();
-  if (!own || runningBridge()) return;
+  if (!own || (await runningBridge())) return;
   const current: BridgeState = {
     version: 1,
     user_id: own.userId,
@@ -117,6 +126,7 @@ async function spawnToken({ backendUrl, token }: Credential, workspaceId: string
     method: 'POST',
     headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' },
     body: JSON.stringify({ workspace_id: workspaceId, client_id: clientId }),
+    signal: AbortSignal.timeout(SERVICE_MS),
   });
   if (reply.status === 401) throw new Revoked();
   if (!reply.ok) throw new Error(`The service answered ${reply.status}`);

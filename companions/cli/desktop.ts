@@ -2,7 +2,7 @@
 import { spawn } from 'node:child_process';
 import { hostname } from 'node:os';
 import { setTimeout as delay } from 'node:timers/promises';
-import { credential, isAlive, machineId, preferences, runningBridge, state } from './records';
+import { credential, isAlive, machineId, preferences, runningBridge, SERVICE_MS, state } from './records';
 
 export interface DesktopRequest {
   action: 'status' | 'ensure' | 'enable' | 'start' | 'stop' | 'disable' | 'logout';
@@ -41,14 +41,14 @@ export async function answerDesktop(request: DesktopRequest): Promise<object> {
         warning = 'This device connection could not be revoked. Remove it in Settings > Devices.';
     }
   }
-  return { ...describe(userId, backendUrl), warning };
+  return { ...(await describe(userId, backendUrl)), warning };
 }
 
-function describe(userId: string, backendUrl: string): object {
+async function describe(userId: string, backendUrl: string): Promise<object> {
   const wanted = preferences.read();
   const isOwn = wanted?.userId === userId && wanted.backendUrl === backendUrl;
   const enabled = wanted?.enabled === true && isOwn;
-  const running = enabled ? runningBridge() : null;
+  const running = enabled ? await runningBridge() : null;
   const isRevoked = enabled && state.read()?.status === 'revoked';
   return {
     enabled,
@@ -64,7 +64,7 @@ function describe(userId: string, backendUrl: string): object {
 
 /** Resolves when the bridge runs; fails when it doesn't come up. */
 async function startBridge(): Promise<void> {
-  if (!runningBridge()) {
+  if (!(await runningBridge())) {
     if (state.read()?.status === 'revoked') return;
     state.remove();
     const args = [process.argv[1]!, 'bridge', 'run'];
@@ -78,7 +78,7 @@ async function startBridge(): Promise<void> {
 }
 
 async function endBridge(): Promise<void> {
-  const running = runningBridge();
+  const running = await runningBridge();
   if (running) {
     process.kill(running.pid, 'SIGTERM');
     const isOver = () => !isAlive(running.pid) && !isAlive(running.child_pid);
@@ -93,6 +93,7 @@ async function connectDevice({ backendUrl, accessToken }: DesktopRequest): Promi
     method: 'POST',
     headers: { Authorization: `Bearer ${accessToken}`, 'Content-Type': 'application/json' },
     body: JSON.stringify({ name: `Background bridge on ${hostname()}`, machine_id: machineId() }),
+    signal: AbortSignal.timeout(SERVICE_MS),
   });
   if (!reply.ok) throw new Error(`The service did not accept this device (${reply.status}).`);
   return ((await reply.json()) as { token: string }).token;

@@ -30,6 +30,9 @@ export interface Credential {
   token: string;
 }
 
+/** A service that says nothing for so long is asked again later. */
+export const SERVICE_MS = 20_000;
+
 const kavuFolder = join(homedir(), '.kavu');
 const folder = join(kavuFolder, 'bridge');
 
@@ -77,7 +80,24 @@ export function isAlive(pid: number | undefined): boolean {
 }
 
 /** The bridge that runs now, whoever it serves. */
-export function runningBridge(): BridgeState | null {
+export async function runningBridge(): Promise<BridgeState | null> {
   const found = state.read();
-  return found && found.status !== 'revoked' && isAlive(found.pid) ? found : null;
+  return found && found.status !== 'revoked' && isAlive(found.pid) && (await doesAnswer(found)) ? found : null;
+}
+
+const ANSWER_MS = 2000;
+
+/** After a crash another program may have got the bridge's number. One that is only slow is still the bridge. */
+async function doesAnswer({ control_origin, control_secret, user_id, backend_url }: BridgeState): Promise<boolean> {
+  const headers = {
+    'X-Kavu-Bridge-Secret': control_secret,
+    'X-Kavu-Bridge-User': user_id,
+    'X-Kavu-Bridge-Backend': backend_url,
+  };
+  try {
+    const { status } = await fetch(control_origin, { headers, signal: AbortSignal.timeout(ANSWER_MS) });
+    return status === 404;
+  } catch (error) {
+    return (error as Error).name === 'TimeoutError';
+  }
 }
