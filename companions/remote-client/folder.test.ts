@@ -107,3 +107,12 @@ test('a file in another encoding is not changed, since its other letters would b
   await expect(folder.edit('menu.txt', '3', '4')).rejects.toThrow('"menu.txt" is not a text in UTF-8.');
   expect(readFileSync(at('menu.txt'))).toEqual(latin);
 });
+
+test('a folder is listed also while files in it come and go', async () => {
+  const write = (index: number) => folder.write(`notes/${index}.txt`, bytes('x'));
+  const list = async () => {
+    for (let count = 0; count < 50; count++) await folder.list('notes');
+  };
+  await Promise.all([list(), list(), ...Array.from({ length: 200 }, (_, index) => write(index))]);
+  expect((await folder.list('notes')).filter(({ name }) => /^\d+\.txt$/.test(name))).toHaveLength(200);
+});

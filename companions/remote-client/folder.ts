@@ -36,14 +36,16 @@ export class Folder {
     const entries = await readdir(place, { withFileTypes: true }).catch((error) => {
       throw hasCode(error, 'ENOTDIR') ? new FolderError(`"${path}" is a file.`) : error;
     });
-    return Promise.all(
-      entries.map(async ({ name }) => {
+    const listed = await Promise.all(
+      entries.map(async ({ name }): Promise<Listed | null> => {
         const entry = join(place, name);
-        // A link that leads nowhere is listed with its own size.
-        const about = await stat(entry).catch(() => lstat(entry));
+        // A link that leads nowhere is listed with its own size; what has gone meanwhile is not.
+        const about = await stat(entry).catch(() => lstat(entry).catch(() => null));
+        if (!about) return null;
         return about.isDirectory() ? { name, type: 'directory' } : { name, type: 'file', size: about.size };
       }),
     );
+    return listed.filter((entry) => entry !== null);
   }
 
   async read(path: string): Promise<{ base64: string; place: string }> {
