@@ -25,7 +25,7 @@ mkdirSync(at('notes'), { recursive: true });
 mkdirSync(join(base, 'party-secret'));
 writeFileSync(join(base, 'secret.txt'), 'secret');
 writeFileSync(at('run.sh'), 'old');
-chmodSync(at('run.sh'), 0o755);
+chmodSync(at('run.sh'), 0o775);
 symlinkSync(join(base, 'secret.txt'), at('out.txt'));
 symlinkSync(join(base, 'party-secret'), at('out'));
 symlinkSync(join(base, 'nowhere.txt'), at('dangling'));
@@ -57,7 +57,7 @@ test.each(OUTSIDE)('nothing outside is read or written: %s', async (path) => {
 
 test('files are written whole and keep their rights; links that stay inside work', async () => {
   await folder.write('run.sh', bytes('new'));
-  expect([readFileSync(at('run.sh'), 'utf8'), statSync(at('run.sh')).mode & 0o777]).toEqual(['new', 0o755]);
+  expect([readFileSync(at('run.sh'), 'utf8'), statSync(at('run.sh')).mode & 0o777]).toEqual(['new', 0o775]);
   await folder.write('same/deep/plan.md', bytes('Call Ana\nCall Kim\n'), true);
   expect(readFileSync(at('notes/deep/plan.md'), 'utf8')).toBe('Call Ana\nCall Kim\n');
   await folder.edit(at('notes/deep/plan.md'), 'Ana', 'Mia');

@@ -2,7 +2,7 @@
 import { isUtf8 } from 'node:buffer';
 import { execFile } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
-import { lstat, mkdir, readdir, readFile, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { chmod, lstat, mkdir, readdir, readFile, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, relative, resolve } from 'node:path';
 import { promisify } from 'node:util';
 
@@ -76,6 +76,8 @@ export class Folder {
     const temporary = join(dirname(place), `.${randomUUID()}.tmp`);
     try {
       await writeFile(temporary, bytes, { flag: 'wx', mode });
+      // A new file never gets the rights that the user's own mask takes away.
+      if (mode !== undefined) await chmod(temporary, mode & 0o777);
       await rename(temporary, place);
     } catch (error) {
       await rm(temporary, { force: true });
