@@ -98,6 +98,20 @@ test('each request is announced without disturbing, read by everyone and decided
   expect(await page.$eval('textarea', ({ value }) => value)).toBe('Still writing. '.repeat(cases.length));
 });
 
+test('the notice covers nothing, and put away it comes back with the next request', async () => {
+  askToPay({ title: 'Add a card' });
+  const notice = (await page.waitForSelector('::-p-aria([name="Add a card. Review requests"])'))!;
+  const [{ y, height }, page_] = (await Promise.all(
+    [notice, (await page.$('main'))!].map(async (one) => (await one.boundingBox())!),
+  )) as [DOMRect, DOMRect];
+  expect(y + height).toBeLessThanOrEqual(page_.y);
+  await press(page, 'Put the notice away');
+  await page.waitForSelector('::-p-text(Review)', { hidden: true });
+  await page.waitForSelector('::-p-aria([name="Notifications, 1 pending"])');
+  askToConnect();
+  await page.waitForSelector('::-p-aria([name="2 system requests. Review requests"])');
+});
+
 test('of several requests one is chosen, and a refused decision says why', async () => {
   const { control } = service;
   askToPay({ title: 'Add a card' });

@@ -5,7 +5,7 @@ import { formatFileSize } from '../../lib/format';
 import { Button } from '../shared/Button';
 import { Dialog } from '../shared/Dialog';
 import { mergeClassNames } from '../shared/mergeClassNames';
-import { attachmentKindTone, getAttachmentKindLabel } from './attachments';
+import { attachmentKindTone, getAttachmentKindLabel, isSvgAttachment } from './attachments';
 import { useAttachmentPreviewSrc } from './useAttachmentPreviewSrc';
 
 interface ImagePreviewModalProps {
@@ -47,7 +47,11 @@ export function ImagePreviewModal({ attachment, onClose, onOpen }: ImagePreviewM
           src={url}
           alt={filename}
           onError={() => setBrokenUrl(url)}
-          className="mx-auto max-h-[75vh] max-w-full rounded-lg object-contain"
+          className={mergeClassNames(
+            'mx-auto max-h-[75vh] max-w-full rounded-lg object-contain',
+            // It may have no size of its own.
+            isSvgAttachment(attachment) && 'w-[75vh]',
+          )}
         />
       ) : (
         <div className="mx-auto flex size-64 max-w-full items-center justify-center rounded-lg bg-ink-900/5 text-ink-400">

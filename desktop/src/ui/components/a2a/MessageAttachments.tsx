@@ -8,7 +8,7 @@ import { mergeClassNames } from '../shared/mergeClassNames';
 import { Spinner } from '../shared/Spinner';
 import { Tooltip } from '../shared/Tooltip';
 import { AttachmentFileIcon } from './AttachmentFileIcon';
-import { attachmentKindTone, isImageAttachment, isVideoAttachment } from './attachments';
+import { attachmentKindTone, isImageAttachment, isSvgAttachment, isVideoAttachment } from './attachments';
 import { useAttachmentPreviewSrc } from './useAttachmentPreviewSrc';
 
 interface AttachmentActions {
@@ -43,6 +43,7 @@ function AttachmentView(props: AttachmentProps) {
   return isVideoAttachment(props.attachment) ? <VideoAttachment {...props} /> : <FileAttachment {...props} />;
 }
 
+// The widths are shares of the window: the bubble takes its own from what is in it.
 const tileLook = 'relative overflow-hidden rounded-lg outline-offset-2 focus-visible:outline-2';
 const groundOf = (isOwn: boolean) => (isOwn ? 'bg-black/15 text-white' : 'bg-ink-900/5 text-ink-500');
 
@@ -63,7 +64,11 @@ function ImageAttachment({ attachment, isOwn, onPreviewImage }: AttachmentProps)
           loading="lazy"
           draggable={false}
           onError={() => setBrokenUrl(url)}
-          className="max-h-64 max-w-[min(24rem,100%)] object-cover"
+          className={mergeClassNames(
+            'max-h-64 max-w-[min(24rem,55vw)] object-cover',
+            // It may have no size of its own.
+            isSvgAttachment(attachment) && 'w-64',
+          )}
         />
       ) : (
         <span className="flex h-32 w-48 max-w-full items-center justify-center">
@@ -104,7 +109,7 @@ function VideoAttachment({ attachment, isOwn, onOpen }: AttachmentProps) {
         controls
         autoPlay
         aria-label={attachment.filename}
-        className="max-h-64 max-w-[min(24rem,100%)] rounded-lg"
+        className="max-h-64 max-w-[min(24rem,55vw)] rounded-lg"
       />
     );
   } else {

@@ -20,7 +20,8 @@ export function ReviewRequestCard(props: ReviewRequestCardProps) {
   const resolve = async (decision: 'accept' | 'thats_me' | 'ignore') => {
     const { actionLoading, resolveConversation } = useA2AStore.getState();
     if (actionLoading) return;
-    const text = decision === 'accept' ? reply : null;
+    // What is folded away is not sent unseen.
+    const text = decision === 'accept' && isOpen ? reply : null;
     if (!(await resolveConversation(conversationId, decision, text, pendingMessage?.id))) return;
     setReply('');
     setOpen(false);

@@ -107,7 +107,8 @@ function describeView(
     presentation,
     title,
     agentName,
-    assistantName: firstText(conversation.local_agent_name, conversation.agent_name, ownAgent?.card.name) ?? agentName,
+    assistantName:
+      firstText(conversation.local_agent_name, conversation.agent_name, ownAgent?.card.name, agent_slug) ?? '',
     isChannel: source === 'channel',
     caller,
     callerName: caller?.sender_name || caller?.identity || agentName,

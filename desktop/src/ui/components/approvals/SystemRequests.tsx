@@ -1,28 +1,24 @@
 import { useApprovalsStore } from '../../store/useApprovalsStore';
 import { useProfileStore } from '../../store/useProfileStore';
 import { ApprovalCenter } from './ApprovalCenter';
-import { SystemRequestsNotice } from './SystemRequestsNotice';
 
 /** What the system asks of the user, over the main layout. */
 export function SystemRequests() {
   const { requests, isOpen, selectedId, decidingId, loading, loadFailed, error, ...actions } = useApprovalsStore();
   const username = useProfileStore(({ profile }) => profile?.username);
   return (
-    <>
-      <SystemRequestsNotice permissions={requests} onReview={actions.open} />
-      <ApprovalCenter
-        open={isOpen}
-        permissions={requests}
-        selectedId={selectedId}
-        acting={decidingId !== null}
-        loading={loading}
-        error={error}
-        username={username}
-        onClose={actions.close}
-        onSelect={actions.select}
-        onDecision={actions.decide}
-        onRetry={loadFailed ? actions.reload : undefined}
-      />
-    </>
+    <ApprovalCenter
+      open={isOpen}
+      permissions={requests}
+      selectedId={selectedId}
+      acting={decidingId !== null}
+      loading={loading}
+      error={error}
+      username={username}
+      onClose={actions.close}
+      onSelect={actions.select}
+      onDecision={actions.decide}
+      onRetry={loadFailed ? actions.reload : undefined}
+    />
   );
 }

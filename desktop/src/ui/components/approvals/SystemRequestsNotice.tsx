@@ -1,6 +1,10 @@
+import { X } from 'lucide-react';
+import { useState } from 'react';
 import type { PendingSystemRequest } from '../../../shared/types';
 import { WALLET_TEXT, WALLET_TITLE } from '../../lib/system-requests';
-import { RequestIcon } from './RequestIcon';
+import { useApprovalsStore } from '../../store/useApprovalsStore';
+import { Button } from '../shared/Button';
+import { handFocusToNeighbour } from '../shared/focus-handover';
 
 function noticeOf(permissions: PendingSystemRequest[], first: PendingSystemRequest): { title: string; text: string } {
   if (permissions.length > 1) {
@@ -14,35 +18,40 @@ function noticeOf(permissions: PendingSystemRequest[], first: PendingSystemReque
       };
 }
 
-interface SystemRequestsNoticeProps {
-  permissions: PendingSystemRequest[];
-  onReview: () => void;
-}
-
-/** Floats over the layout while the system waits for the user. It takes neither the focus nor the keys. */
-export function SystemRequestsNotice({ permissions, onReview }: SystemRequestsNoticeProps) {
-  const [first] = permissions;
-  if (!first) return null;
-  const { title, text } = noticeOf(permissions, first);
+/**
+ * Has a line of its own above the page while the system waits for the user, and takes neither the focus nor the keys.
+ * Put away it comes back with the next request; the rail goes on counting them.
+ */
+export function SystemRequestsNotice() {
+  const requests = useApprovalsStore((state) => state.requests);
+  const [putAway, setPutAway] = useState<string[]>([]);
+  const [first] = requests;
+  if (!first || requests.every(({ id }) => putAway.includes(id))) return null;
+  const { title, text } = noticeOf(requests, first);
   return (
-    // Below the tabs of the panel beside a conversation, which stay in reach.
     <div
+      ref={handFocusToNeighbour}
       role="alert"
-      className="fixed top-11 right-5 [body:has(#right-panel)_&]:top-21 z-40 max-w-[min(380px,calc(100vw-40px))] animate-rise"
+      className="flex shrink-0 items-center gap-2 border-b border-line bg-accent/5 pr-2 pl-4"
     >
       <button
         type="button"
         aria-label={`${title}. Review requests`}
-        onClick={onReview}
-        className="flex w-full items-center gap-3 rounded-xl bg-raised py-2.5 pr-4 pl-3 text-left shadow-float transition-colors hover:bg-panel-card-hover"
+        onClick={() => useApprovalsStore.getState().open()}
+        className="group flex min-w-0 flex-1 items-center gap-2 py-1.5 text-left -outline-offset-2"
       >
-        <RequestIcon kind={first.kind} />
-        <span className="flex min-w-0 flex-1 flex-col">
-          <span className="truncate font-medium text-ink-900">{title}</span>
-          <span className="truncate text-ink-500">{text}</span>
-        </span>
-        <span className="font-medium text-accent">Review</span>
+        <span className="max-w-full shrink-0 truncate font-medium text-ink-900">{title}</span>
+        <span className="min-w-0 truncate text-ink-600">{text}</span>
+        <span className="ml-auto shrink-0 pl-2 font-medium text-accent group-hover:text-accent-hover">Review</span>
       </button>
+      <Button
+        variant="ghost"
+        size="icon"
+        aria-label="Put the notice away"
+        onClick={() => setPutAway(requests.map(({ id }) => id))}
+      >
+        <X size={14} aria-hidden="true" />
+      </Button>
     </div>
   );
 }

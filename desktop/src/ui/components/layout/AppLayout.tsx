@@ -4,6 +4,7 @@ import { useRoom } from '../../lib/room';
 import { useAppStore } from '../../store/useAppStore';
 import { useSessionHistory } from '../../store/useAppStore/session-history';
 import { usePanelStore } from '../../store/usePanelStore';
+import { SystemRequestsNotice } from '../approvals/SystemRequestsNotice';
 import { isAlwaysOpen, usePanelSubject } from '../panel/panel-subject';
 import { usePanelTabs } from '../panel/usePanelTabs';
 import { Dialog } from '../shared/Dialog';
@@ -63,6 +64,7 @@ export function AppLayout({ approvalCount = 0, onOpenApprovals, onOpenRequest }:
       />
       <TurnAnnouncements />
       <BackgroundBridgeBanner />
+      <SystemRequestsNotice />
       <div className="flex min-h-0 flex-1">
         <AppSidebar tabProps={tabProps} approvalCount={approvalCount} onOpenApprovals={onOpenApprovals} />
         <PageFrame>

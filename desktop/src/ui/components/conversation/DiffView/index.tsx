@@ -1,7 +1,7 @@
 import { memo, useMemo } from 'react';
 import { fileBaseName } from '../../../lib/format';
 import { DiffLine } from './DiffLine';
-import { countChanges, parseUnifiedDiff, pathExtension, type UnifiedDiffLine } from './unified-diff';
+import { countChanges, makesFile, parseUnifiedDiff, pathExtension, type UnifiedDiffLine } from './unified-diff';
 
 export { DiffLine } from './DiffLine';
 export { diffLineStats, parseUnifiedDiff, pathExtension, type UnifiedDiffLine } from './unified-diff';
@@ -19,7 +19,12 @@ function readDiff(unifiedDiff: string) {
   const largest = lines.reduce((most, { oldLine = 0, newLine = 0 }) => Math.max(most, oldLine, newLine), 0);
   const chunks: UnifiedDiffLine[][] = [];
   for (let from = 0; from < lines.length; from += CHUNK_LINES) chunks.push(lines.slice(from, from + CHUNK_LINES));
-  return { chunks, ...countChanges(lines), gutterWidth: Math.max(String(largest).length, 2) };
+  return {
+    chunks,
+    ...countChanges(lines),
+    isNewFile: makesFile(unifiedDiff, lines),
+    gutterWidth: Math.max(String(largest).length, 2),
+  };
 }
 
 const Badge = ({ text }: { text: string }) => (
@@ -28,7 +33,7 @@ const Badge = ({ text }: { text: string }) => (
 
 /** The changes of one file. */
 export const DiffView = memo(({ path, unifiedDiff }: DiffViewProps) => {
-  const { chunks, additions, deletions, gutterWidth } = useMemo(() => readDiff(unifiedDiff), [unifiedDiff]);
+  const { chunks, additions, deletions, isNewFile, gutterWidth } = useMemo(() => readDiff(unifiedDiff), [unifiedDiff]);
   if (!chunks.length || !unifiedDiff) return <p className="text-base text-ink-500">No changes to display</p>;
   const extension = pathExtension(path);
   const name = fileBaseName(path);
@@ -42,7 +47,7 @@ export const DiffView = memo(({ path, unifiedDiff }: DiffViewProps) => {
         <span className="ml-auto flex shrink-0 items-center gap-2 tabular-nums">
           {additions > 0 && <span className="text-success">+{additions}</span>}
           {deletions > 0 && <span className="text-error">-{deletions}</span>}
-          {additions > 0 && deletions === 0 && <Badge text="new file" />}
+          {isNewFile && <Badge text="new file" />}
         </span>
       </div>
       <figure

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { diffLineStats, parseUnifiedDiff, pathExtension } from './unified-diff';
+import { diffLineStats, makesFile, parseUnifiedDiff, pathExtension } from './unified-diff';
 
 const rows = (text: string) =>
   parseUnifiedDiff(text).map(({ type, content, oldLine, newLine }) => [type[0], oldLine, newLine, content]);
@@ -31,6 +31,14 @@ test('a text without hunks has no headers among its lines', () => {
   expect(rows('--- a\n+++ b\n+new')).toEqual([['a', undefined, 0, 'new']]);
   expect(parseUnifiedDiff('--- a\n+++ b\n')).toEqual([]);
 });
+
+test.each([
+  ['--- /dev/null\n+++ b/x\n@@ -0,0 +1 @@\n+a', true],
+  ['+a\n+b', true],
+  ['@@ -5,0 +6,2 @@\n+a\n+b', false],
+  ['@@ -1,2 +1,3 @@\n a\n+b\n c', false],
+  ['@@ -1 +1 @@\n-a\n+b', false],
+])('%j makes a file: %s', (diff, expected) => expect(makesFile(diff, parseUnifiedDiff(diff))).toBe(expected));
 
 test('endings', () => {
   expect(['a.b/c.Test.TS', 'a.b/Makefile', 'C:\\x.md'].map(pathExtension)).toEqual(['TS', '', 'md']);

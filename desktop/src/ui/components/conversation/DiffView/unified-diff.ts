@@ -42,6 +42,12 @@ export function countChanges(lines: readonly UnifiedDiffLine[]): { additions: nu
   return { additions: count('addition'), deletions: count('deletion') };
 }
 
+/** One that only adds lines may as well add them to a file that is there. */
+export const makesFile = (text: string, lines: readonly UnifiedDiffLine[]): boolean =>
+  lines.some(({ type }) => type === 'addition') &&
+  lines.every(({ type }) => type === 'addition' || type === 'special') &&
+  (/^--- \/dev\/null/m.test(text) || /^@@ -0,0 /m.test(text) || !/^@@ /m.test(text));
+
 export const diffLineStats = (text: string) => countChanges(parseUnifiedDiff(text));
 
 /** The ending of the file's name as it is written. */

@@ -1,5 +1,6 @@
 import { useAppStore } from '../../../store/useAppStore';
 import { usePanelStore } from '../../../store/usePanelStore';
+import { PathText } from '../../shared/PathText';
 import { Tooltip } from '../../shared/Tooltip';
 
 /** A file that the tool worked on. It opens once the result has told in which workspace it lies. */
@@ -7,8 +8,8 @@ export function ToolFilePathLink({ path, workspace }: { path: string; workspace?
   const sessionId = useAppStore((state) => state.activeSessionId);
   if (!workspace || !sessionId) {
     return (
-      <span className="font-mono text-sm" title={path}>
-        {path}
+      <span className="min-w-0 font-mono text-sm">
+        <PathText path={path} />
       </span>
     );
   }
@@ -16,13 +17,13 @@ export function ToolFilePathLink({ path, workspace }: { path: string; workspace?
     <Tooltip text={`Open ${path} in viewer`}>
       <button
         type="button"
-        className="pointer-events-auto relative rounded-xs font-mono text-sm underline decoration-line-strong underline-offset-3 hover:text-ink-900 hover:decoration-current"
+        className="pointer-events-auto relative -my-1 min-w-0 rounded-xs py-1 font-mono text-sm underline decoration-line-strong underline-offset-3 hover:text-ink-900 hover:decoration-current"
         onClick={(event) => {
           event.stopPropagation();
           void usePanelStore.getState().openFile(path, workspace, sessionId);
         }}
       >
-        {path}
+        <PathText path={path} title="" />
       </button>
     </Tooltip>
   );

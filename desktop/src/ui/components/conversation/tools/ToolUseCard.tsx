@@ -74,7 +74,12 @@ export function ToolUseCard(props: ToolUseCardProps) {
           toggle={hasBody ? { isOpen, bodyId, onToggle: () => setOpen(!isOpen) } : undefined}
         >
           <Icon size={14} className="shrink-0 text-ink-400" aria-hidden="true" />
-          <span className={mergeClassNames('truncate', line.description ? 'max-w-3/5 shrink-0' : 'min-w-0')}>
+          <span
+            className={mergeClassNames(
+              path ? 'flex items-baseline whitespace-pre' : 'truncate',
+              line.description ? 'max-w-3/5 shrink-0' : 'min-w-0',
+            )}
+          >
             <span className={mergeClassNames('font-medium', isRunning ? 'text-ink-800' : 'text-ink-600')}>{title}</span>
             {path ? (
               <>
