@@ -11,6 +11,9 @@ test.each([
   ['postgresql://app:a/b@evil.example/?to=@db.example', 'postgresql://app@evil.example/?to=@db.example'],
   ['ssh://evil.example:22/?x=@good.example', 'ssh://evil.example:22/?x=@good.example'],
   ['ssh://[::1]:22/@good.example', 'ssh://[::1]:22/@good.example'],
+  ['db://evil.example:1,b:2/x?to=@good.example', 'db://evil.example:1,b:2/x?to=@good.example'],
+  ['db://app:x@evil.example,b@good.example/x', 'db://app@evil.example,b@good.example/x'],
+  ['jdbc:db://evil.example:1433;user=a@good.example', 'jdbc:db://evil.example:1433;user=a@good.example'],
   ['postgresql://host:5432/db', 'postgresql://host:5432/db'],
   ['no address', 'no address'],
 ])('%s', (url, shown) => expect(redactUrlPassword(url)).toBe(shown));
