@@ -1,17 +1,16 @@
 /** What the user reads of a failure. The platform's own words for a request that went wrong are none of it. */
+import { NOT_THE_SERVICE } from '../shared/api-errors';
 import { errorText } from '../shared/error-text';
 
 const NO_ANSWER = ['fetch failed', 'terminated', 'The operation was aborted due to timeout'];
 const UNREACHABLE = "We couldn't connect to Kavu. Check your connection and try again.";
-const UNREADABLE = 'Something other than Kavu has answered. Check your connection and try again.';
 
 const DISK_FULL = 'The disk is full. Make some room and try again.';
 
 function plainWords(error: unknown): string | undefined {
   const { code } = (error ?? {}) as { code?: unknown };
   if (code === 'ENOSPC' || code === 'SQLITE_FULL') return DISK_FULL;
-  // Networks that want a sign-in of their own answer every request with a page.
-  if (error instanceof SyntaxError) return UNREADABLE;
+  if (error instanceof SyntaxError) return NOT_THE_SERVICE;
   return NO_ANSWER.includes(errorText(error)) ? UNREACHABLE : undefined;
 }
 

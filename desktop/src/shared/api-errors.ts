@@ -3,6 +3,9 @@ import { backendErrorMessage, responseErrorMessage } from '../../../shared/http/
 
 export { backendErrorMessage, responseErrorMessage };
 
+/** Networks that want a sign-in of their own, and proxies, answer every request with a page, and call it a success. */
+export const NOT_THE_SERVICE = 'Something other than Kavu has answered. Check your connection and try again.';
+
 export const formatApiErrorBody = (body: unknown, fallback: string): string => backendErrorMessage(body) || fallback;
 
 /** Fails with the reply's own message, or the fallback, unless the reply is a success. */

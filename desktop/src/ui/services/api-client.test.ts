@@ -20,6 +20,7 @@ const reply = (status: number, body: unknown, type = 'application/json'): ApiFet
 });
 
 const unavailable = 'Service temporarily unavailable. Please try again.';
+const foreign = 'Something other than Kavu has answered. Check your connection and try again.';
 const invalid = [{ loc: ['body', 'email'], msg: 'is missing' }, { msg: 'is too short' }];
 
 test.each<[string, ApiFetchResponse, string]>([
@@ -28,6 +29,7 @@ test.each<[string, ApiFetchResponse, string]>([
   ['something for an empty body', reply(500, ''), unavailable],
   ['a short plain text', reply(404, ' No such agent ', 'text/plain'), 'No such agent'],
   ['no web page of a 404', reply(404, '\n<!DOCTYPE html>', 'text/plain'), 'Request failed (404)'],
+  ['what a page of the network in between means', reply(200, '<html>Sign in</html>', 'text/html'), foreign],
   ['each fault of a form', reply(422, { detail: invalid }), 'body.email: is missing; is too short'],
 ])('a failed request says %s', async (_name, response, message) => {
   fetch.mockResolvedValue(response);

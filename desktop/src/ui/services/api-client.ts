@@ -2,7 +2,7 @@
  * Every request of the page to the service. In the desktop application the back end sends it, with the
  * user's token and the device's headers; without the bridge the page sends it itself.
  */
-import { backendErrorMessage } from '../../shared/api-errors';
+import { backendErrorMessage, NOT_THE_SERVICE } from '../../shared/api-errors';
 import { errorText } from '../../shared/error-text';
 import { reportHandled } from '../../shared/report-handled';
 import { useAuthStore } from '../store/useAuthStore';
@@ -95,8 +95,10 @@ export async function apiJson<Reply = any>(path: string, options?: RequestInit):
   if (response.status === 204) return undefined as Reply;
   const text = await response.text();
   if (!text) return undefined as Reply;
-  const isJson = response.headers.get('content-type')?.toLowerCase().includes('application/json');
-  return isJson ? JSON.parse(text) : (text as Reply);
+  const type = response.headers.get('content-type') ?? '';
+  if (type.toLowerCase().includes('application/json')) return JSON.parse(text);
+  if (looksLikeHtmlPage(text, type)) throw new ApiError(NOT_THE_SERVICE, response.status);
+  return text as Reply;
 }
 
 /**

@@ -52,6 +52,8 @@ test('a failed answer speaks for itself, and a missing thread is told apart', as
   await expect(client.fetchConversationList()).rejects.toThrow('Failed to fetch conversations: 502');
   await expect(client.fetchEventsSince('t')).rejects.toThrow('Backend error: 502 Bad Gateway');
   await expect(client.getUserConfig()).rejects.toThrow('<html>Bad gateway</html>');
+  service.answer(() => ({ headers: { 'content-type': 'text/html' }, body: '<html>Sign in to this network</html>' }));
+  await expect(client.backendCall('/api/x', { method: 'POST' })).rejects.toThrow('Something other than Kavu');
 
   service.answer(() => ({ status: 404 }));
   const gone = await client.fetchConversationPage('t').catch((error: unknown) => error);

@@ -1,5 +1,5 @@
 /** The one way to the service: its address, the user's token, the identifying headers, one rule for error texts. */
-import { responseErrorMessage } from '../../../shared/api-errors';
+import { NOT_THE_SERVICE, responseErrorMessage } from '../../../shared/api-errors';
 import { reportHandled } from '../../../shared/report-handled';
 import { BACKEND_URL } from '../../config';
 import { ensureValidToken, getAuthHeader, refreshSessionAfterUnauthorized } from '../auth';
@@ -231,7 +231,9 @@ export async function readRecord<Answer extends object>(answer: Response): Promi
 
 /** A request whose answer says nothing beyond its status. */
 export async function backendCall(path: string, options: BackendRequestOptions & FailureOptions = {}): Promise<void> {
-  drain(await backendRequest(path, options));
+  const answer = await backendRequest(path, options);
+  drain(answer);
+  if (answer.headers.get('content-type')?.includes('text/html')) throw new Error(NOT_THE_SERVICE);
 }
 
 /** Frees the connection of an answer that nobody reads. */

@@ -3,7 +3,6 @@
  * refuses fails the call with its words, and everything stays as it was.
  */
 import { formatApiErrorBody } from '../../../shared/api-errors';
-import { errorText } from '../../../shared/error-text';
 import { newCredential, openProviderFields, readCredentials, readOffered } from '../../../shared/provider-credentials';
 import {
   getActivationModel,
@@ -25,6 +24,7 @@ import type {
   RoleAssignment,
 } from '../../../shared/types';
 import { type Fields, isPlainObject, isText } from '../../../shared/values';
+import { messageOf } from '../../failure-text';
 import { backendCall, backendFetch, backendJson, pathSegment, REPLY_MS } from '../backend-client';
 import { apiKeyStatus, forgetApiKey, getApiKey, setApiKey } from './api-keys';
 import { changeSettings, getStore, type UserSettings } from './user-settings';
@@ -49,7 +49,7 @@ async function fetchOffered(): Promise<ReturnType<typeof readOffered> & Pick<Llm
   } catch (error) {
     reportHandled(error);
     console.error('[settings] Failed to fetch platform providers:', error);
-    return { ...readOffered({}), offeredError: errorText(error) };
+    return { ...readOffered({}), offeredError: messageOf(error) };
   }
 }
 
@@ -164,7 +164,7 @@ export async function testConnection(id: string, options: ConnectionTestOptions 
     return failed(formatApiErrorBody(result, 'Network error'));
   } catch (error) {
     reportHandled(error);
-    return failed(errorText(error, 'Network error'));
+    return failed(messageOf(error, 'Network error'));
   }
 }
 
