@@ -1,4 +1,6 @@
 /** How the page changes skills, plugins, hooks, permission rules and MCP servers at the service. */
+import { NOT_THE_SERVICE } from '../../shared/api-errors';
+import { isPlainObject, isText } from '../../shared/values';
 import { notifyExtensionsChanged } from '../lib/extension-changes';
 import { apiJson, jsonRequest } from './api-client';
 
@@ -112,8 +114,21 @@ export const removeMcpServer = (target: ExtensionTarget, name: string): Promise<
 
 export type DisabledList = 'disabled_skills' | 'disabled_mcp_servers' | 'disabled_hooks' | 'disabled_plugins';
 
-/** What is switched off for all agents of the user: one of the lists, whole. */
-export function saveDisabledExtensions(list: DisabledList, names: string[], workspaceId: string): Promise<void> {
+/**
+ * Changes what is switched off for all agents of the user, and gives it. The service takes a list whole, so the change is
+ * made to the one that it has now: another device may have switched something else meanwhile.
+ */
+export async function changeDisabledExtensions(
+  list: DisabledList,
+  workspaceId: string,
+  changed: (names: readonly string[]) => string[],
+): Promise<string[]> {
   const query = workspaceId.trim() && `?workspace_id=${encodeURIComponent(workspaceId)}`;
-  return change('PUT', `/api/user/extensions/state${query}`, { [list]: names });
+  const path = `/api/user/extensions/state${query}`;
+  const state: unknown = await apiJson(path);
+  if (!isPlainObject(state)) throw new Error(NOT_THE_SERVICE);
+  const held = state[list];
+  const names = changed(Array.isArray(held) ? held.filter(isText) : []);
+  await change('PUT', path, { [list]: names });
+  return names;
 }

@@ -77,7 +77,9 @@ test('switches pressed quickly are written in turn, and one that is refused take
   const getUserContentTab = async () => ({ ...content, disabledHooks: saved });
   const fetch = async ({ path, body }: { path: string; body?: string }) => {
     expect(path).toBe('/api/user/extensions/state?workspace_id=w%2F1');
-    const { disabled_hooks } = JSON.parse(body!);
+    const headers = { 'content-type': 'application/json' };
+    if (!body) return { status: 200, statusText: '', headers, body: JSON.stringify({ disabled_hooks: saved }) };
+    const { disabled_hooks } = JSON.parse(body);
     sent.push(disabled_hooks);
     const isRefused = sent.length === 2;
     if (!isRefused) saved = disabled_hooks;
@@ -85,6 +87,8 @@ test('switches pressed quickly are written in turn, and one that is refused take
   };
   undo = overrideBridge({ settings: { getUserContentTab }, api: { fetch } });
   await store().loadUserContentTab('hooks');
+  // On another device.
+  saved = ['lint', 'sort'];
   const changes = [
     { key: 'guard', isOn: false },
     { key: 'log', isOn: false },
@@ -92,8 +96,12 @@ test('switches pressed quickly are written in turn, and one that is refused take
   ].map((change) => store().switchExtension('hooks', change));
   const outcomes = await Promise.allSettled(changes);
   expect(outcomes.map(({ status }) => status)).toEqual(['fulfilled', 'rejected', 'fulfilled']);
-  expect(sent).toEqual([['lint', 'guard'], ['lint', 'guard', 'log'], ['guard']]);
-  expect(store().userContentTabs.hooks?.data?.disabledHooks).toEqual(['guard']);
+  expect(sent).toEqual([
+    ['lint', 'sort', 'guard'],
+    ['lint', 'sort', 'guard', 'log'],
+    ['sort', 'guard'],
+  ]);
+  expect(store().userContentTabs.hooks?.data?.disabledHooks).toEqual(['sort', 'guard']);
 });
 
 test('without the desktop the service keeps the providers, and its refusal counts', async () => {

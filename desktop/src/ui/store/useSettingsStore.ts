@@ -16,11 +16,10 @@ import type {
 } from '../../shared/types';
 import { onExtensionsChanged } from '../lib/extension-changes';
 import { desktopBridge } from '../services/desktop-bridge';
-import { saveDisabledExtensions } from '../services/extensions';
+import { changeDisabledExtensions } from '../services/extensions';
 import { providerSettings } from '../services/provider-settings';
 import {
   DISABLED_LISTS,
-  disabledIn,
   type ExtensionSwitch,
   type SwitchedContent,
   switched,
@@ -161,12 +160,13 @@ export const useSettingsStore = create<SettingsState>()((set, get) => {
 
     switchExtension: (tab, change) => {
       const isSame = user.same();
-      // The service takes each list whole: the next change is made to what the last one has left.
+      // One after another: each is made to what the last one has left.
       return switches(tab, async () => {
         const content = get().userContentTabs[tab]?.data;
         if (!isSame() || !content) return;
-        const names = switched(disabledIn(content), change);
-        await saveDisabledExtensions(DISABLED_LISTS[tab], names, content.workspaceId);
+        const names = await changeDisabledExtensions(DISABLED_LISTS[tab], content.workspaceId, (disabled) =>
+          switched(disabled, change),
+        );
         if (!isSame()) return;
         const { userContentTabs } = get();
         const entry = { ...userContentTabs[tab], data: withDisabled(content, names) };
