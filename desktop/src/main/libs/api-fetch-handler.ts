@@ -5,6 +5,9 @@ import { getAuthHeader, refreshSessionAfterUnauthorized } from './auth';
 import { backendUrl, deviceHeaders, patientFetch, REPLY_MS } from './backend-client';
 import { reportDiagnostic } from './diagnostics';
 
+/** Installing something from a slow place takes a while; but no dialog waits for ever for what it has begun. */
+const CHANGE_MS = 120_000;
+
 export async function handleApiFetch(request: ApiFetchRequest): Promise<ApiFetchResponse> {
   try {
     const authorization = await getAuthHeader();
@@ -32,8 +35,8 @@ async function send(
     method: method || 'GET',
     headers: Object.fromEntries(sent),
     body,
-    // On a connection that has died without a sign no answer ever comes. What changes something may take its time.
-    signal: !method || method === 'GET' ? AbortSignal.timeout(REPLY_MS) : undefined,
+    // On a connection that has died without a sign no answer ever comes.
+    signal: AbortSignal.timeout(!method || method === 'GET' ? REPLY_MS : CHANGE_MS),
   });
 }
 
