@@ -64,6 +64,16 @@ function ProjectSettings({ workspaceId, tab, onTab }: ProjectSettingsProps) {
   const content = entry?.data?.tab === tab ? entry.data : null;
   const { loading = true, error = null } = entry ?? {};
   const isKnown = content !== null && hasContent(content);
+  // What was read while the project was away says nothing about it any more.
+  const isBack = project?.status === 'online' && content?.offline === true;
+  useEffect(() => {
+    if (isBack) reload();
+  }, [isBack, reload]);
+  const again = (
+    <Button variant="secondary" size="sm" disabled={loading} onClick={reload}>
+      Try again
+    </Button>
+  );
   const label = WORKSPACE_CONFIG_TABS.find(({ id }) => id === tab)?.label.toLowerCase();
   return (
     <div className="size-full overflow-y-auto">
@@ -78,20 +88,12 @@ function ProjectSettings({ workspaceId, tab, onTab }: ProjectSettingsProps) {
           </p>
         </header>
         {error && (
-          <MessageBox
-            tone="error"
-            className="items-center"
-            action={
-              <Button variant="secondary" size="sm" onClick={reload}>
-                Try again
-              </Button>
-            }
-          >
+          <MessageBox tone="error" className="items-center" action={again}>
             {error}
           </MessageBox>
         )}
         {content?.offline && (
-          <MessageBox tone="info">
+          <MessageBox tone="info" className="items-center" action={!error && again}>
             {isKnown
               ? 'Project offline on this device — showing last known settings.'
               : 'Project offline on this device — reconnect to view settings.'}
