@@ -61,6 +61,11 @@ export function useLayoutStart(connected: boolean, sendEvent: SendEvent): void {
     desktopBridge()?.sendClientEvent?.({ type: 'ui.ready' });
     desktopBridge()
       ?.settings?.syncFromBackend?.()
+      .then(() => {
+        // Somebody may be looking at them already.
+        const { isLoaded, loading, loadSettings } = useSettingsStore.getState();
+        if (isLoaded || loading) return loadSettings();
+      })
       .catch((error: unknown) => {
         reportHandled(error);
         console.error('[layout] Failed to sync settings:', error);

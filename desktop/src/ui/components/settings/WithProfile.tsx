@@ -15,7 +15,11 @@ export function WithProfile({ loading: loadingText, children }: WithProfileProps
   const error = useProfileStore((state) => state.error);
   const loadError = useProfileStore((state) => state.loadError);
   const loadProfile = useProfileStore((state) => state.loadProfile);
-  useEffect(() => void loadProfile(), [loadProfile]);
+  useEffect(() => {
+    // What another page was refused says nothing here.
+    useProfileStore.setState({ error: null });
+    void loadProfile();
+  }, [loadProfile]);
   const reading = {
     value: profile ?? undefined,
     error: loadError ?? (profile ? undefined : (error ?? undefined)),
