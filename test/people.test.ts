@@ -99,6 +99,12 @@ test('an answer to a request that is refused can be given again, and who leaves 
   await press(page, 'Accept Cy');
   await page.locator('[role=tab]::-p-text(Contacts)').click();
   await page.locator('ul[aria-label="Contacts"] button::-p-text(Cy)').click();
+  await page.locator('[aria-label="Shared Agents"] button').click();
+  await press(page, 'Message');
+  await page.waitForSelector('h1::-p-text(Start a chat with Cy)');
+  await page.locator('ul[aria-label="Contacts"] button::-p-text(Bo)').click();
+  await page.waitForSelector('section[aria-label="Bo"]');
+  await page.locator('ul[aria-label="Contacts"] button::-p-text(Cy)').click();
   await press(page, 'More options for Cy');
   await page.locator('::-p-aria([name="Disconnect"][role="menuitem"])').click();
   await press(page, 'Disconnect');

@@ -115,6 +115,7 @@ export function useNotices(): void {
         void useA2AStore.getState().loadConversations(undefined, { silent: true });
         // What was written while the stream was down is not announced again.
         void useA2AStore.getState().catchUp();
+        void useConnectionsStore.getState().loadAll();
         loadWhatFailed();
       }),
     ];

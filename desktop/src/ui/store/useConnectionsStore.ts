@@ -1,5 +1,6 @@
 /** The people that the user is connected with, and the requests on their way in both directions. */
 import { create } from 'zustand';
+import { errorText } from '../../shared/error-text';
 import { reportHandled } from '../../shared/report-handled';
 import type { ConnectionEvent } from '../../shared/types';
 import { isText } from '../../shared/values';
@@ -21,14 +22,20 @@ export interface ConnectionRequest extends Person {
   message?: string;
 }
 
+type List = 'connections' | 'received' | 'sent' | 'count';
+
 interface ConnectionsState {
   connections: Connection[];
   pendingReceived: ConnectionRequest[];
   pendingSent: ConnectionRequest[];
   pendingCount: number;
   loading: boolean;
+  /** Why a list could not be loaded the last time: what is shown of it may be missing or old. */
+  failures: Partial<Record<List, string>>;
   selectedUsername: string | null;
 
+  /** The connections and the requests in both directions. */
+  loadAll: () => Promise<void>;
   loadConnections: () => Promise<void>;
   loadPendingReceived: () => Promise<void>;
   loadPendingSent: () => Promise<void>;
@@ -53,19 +60,20 @@ export const useConnectionsStore = create<ConnectionsState>()((set, get) => {
 
   /** Failures leave what is shown; an answer that a newer load or another user has overtaken changes nothing. */
   async function load<Reply>(
-    kind: 'connections' | 'received' | 'sent' | 'count',
+    kind: List,
     path: string,
     apply: (reply: Reply) => Partial<ConnectionsState>,
     logText: string,
   ): Promise<void> {
     const isCurrent = user.newest(kind);
+    const told = (failure?: string) => ({ failures: { ...get().failures, [kind]: failure } });
     try {
       const reply = await apiJson<Reply>(`${BASE}${path}`);
-      if (isCurrent()) set(apply(reply));
+      if (isCurrent()) set({ ...apply(reply), ...told() });
     } catch (error) {
       reportHandled(error);
       console.error(`[connections] ${logText}:`, error);
-      if (isCurrent() && kind === 'connections') set({ loading: false });
+      if (isCurrent()) set({ ...told(errorText(error)), ...(kind === 'connections' ? { loading: false } : {}) });
     }
   }
 
@@ -91,8 +99,13 @@ export const useConnectionsStore = create<ConnectionsState>()((set, get) => {
     pendingSent: [],
     pendingCount: 0,
     loading: false,
+    failures: {},
     selectedUsername: null,
 
+    loadAll: async () => {
+      const { loadConnections, loadPendingReceived, loadPendingSent } = get();
+      await Promise.all([loadConnections(), loadPendingReceived(), loadPendingSent()]);
+    },
     loadConnections: () => {
       set({ loading: true });
       return load<{ connections?: unknown } | undefined>(

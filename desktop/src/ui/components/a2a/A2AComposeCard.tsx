@@ -32,8 +32,10 @@ export function A2AComposeCard(props: A2AComposeCardProps) {
   const [text, setText] = useMessageDraft(draftTo.address(composeTarget));
   const files = useA2AAttachments();
   const [isSending, setSending] = useState(false);
-  /** What became of a request to connect. */
-  const [notice, setNotice] = useState('');
+  /** What became of a request to connect, and to whom: another recipient may have been chosen since. */
+  const [told, setTold] = useState({ target: '', text: '' });
+  const notice = told.target === composeTarget ? told.text : '';
+  const setNotice = (text: string) => setTold({ target: composeTarget, text });
   const error = useA2AStore((state) => state.error);
   const username = agentAddressOwner(composeTarget);
   const isConnectionNeeded = useA2AStore(({ errorCode }) => errorCode === 'connection_required') && Boolean(username);

@@ -1,4 +1,5 @@
 import { MessagesSquare } from 'lucide-react';
+import { useState } from 'react';
 import { useA2AStore } from '../../store/useA2AStore';
 import { ConversationView } from './ConversationView';
 import { NewChatSetup } from './NewChatSetup';
@@ -10,8 +11,18 @@ export function A2AConversationPanel() {
   const conversation = useA2AStore(({ conversations, selectedConversationId }) =>
     conversations.find(({ id }) => id === selectedConversationId),
   );
+  /** The conversation whose notice that the agent is off was put away. */
+  const [quietId, setQuietId] = useState<string | null>(null);
   if (newChatOpen) return <NewChatSetup onCancel={closeNewChat} />;
-  return conversation ? <ConversationView key={conversation.id} conversation={conversation} /> : <Introduction />;
+  if (!conversation) return <Introduction />;
+  return (
+    <ConversationView
+      key={conversation.id}
+      conversation={conversation}
+      isAgentOffKnown={conversation.id === quietId}
+      onAgentOffKnown={(isKnown) => setQuietId(isKnown ? conversation.id : null)}
+    />
+  );
 }
 
 const OFFERS = [

@@ -1,6 +1,5 @@
 import { useRef, useState } from 'react';
-import type { A2AMessage } from '../../../shared/a2a-records';
-import { draftTo, useMessageDraft } from '../../store/message-drafts';
+import { draftTo, setReplyTarget, useMessageDraft, useReplyTarget } from '../../store/message-drafts';
 import { useWritingFocus } from '../PromptInput/useWritingFocus';
 import { AgentSwitch } from './AgentSwitch';
 import { getComposerPlaceholder } from './composer-placeholder';
@@ -10,17 +9,12 @@ import { ReplyTargetBar } from './ReplyTargetBar';
 import { useA2AAttachments } from './useA2AAttachments';
 import type { ConversationView } from './useConversationView';
 
-interface A2AReplyComposerProps {
-  view: ConversationView;
-  /** The message that is answered, where the user has chosen one. */
-  replyTarget: A2AMessage | undefined;
-  onReplyTarget: (message: A2AMessage | undefined) => void;
-}
-
 /** Where replies are written. Each conversation has its own, with its own draft. */
-export function A2AReplyComposer({ view, replyTarget, onReplyTarget }: A2AReplyComposerProps) {
+export function A2AReplyComposer({ view }: { view: ConversationView }) {
   const { id } = view.conversation;
-  const [text, setText] = useMessageDraft(draftTo.conversation(id));
+  const place = draftTo.conversation(id);
+  const [text, setText] = useMessageDraft(place);
+  const replyTarget = useReplyTarget(place);
   const files = useA2AAttachments();
   const [isSendingFiles, setSendingFiles] = useState(false);
   const field = useRef<HTMLTextAreaElement>(null);
@@ -30,11 +24,7 @@ export function A2AReplyComposer({ view, replyTarget, onReplyTarget }: A2AReplyC
   const send = async () => {
     const sent = files.attachments.map((file) => file.id);
     setSendingFiles(sent.length > 0);
-    onReplyTarget(undefined);
-    const options = { attachments: files.uploadIds, replyToMessageId: replyTarget?.id };
-    const isSent = await sendReply(id, content, options);
-    if (isSent) sent.forEach(files.removeAttachment);
-    else onReplyTarget(replyTarget);
+    if (await sendReply(id, content, files.uploadIds)) sent.forEach(files.removeAttachment);
     setSendingFiles(false);
   };
 
@@ -57,7 +47,7 @@ export function A2AReplyComposer({ view, replyTarget, onReplyTarget }: A2AReplyC
               target={replyTarget}
               view={view}
               onClear={() => {
-                onReplyTarget(undefined);
+                setReplyTarget(place, undefined);
                 field.current?.focus();
               }}
             />

@@ -1,9 +1,10 @@
 import { X } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
-import type { A2AAttachment, A2AConversation, A2AMessage } from '../../../shared/a2a-records';
+import type { A2AAttachment, A2AConversation } from '../../../shared/a2a-records';
 import { reportHandled } from '../../../shared/report-handled';
 import { desktopBridge } from '../../services/desktop-bridge';
 import { openAttachment } from '../../services/open-attachment';
+import { draftTo, setReplyTarget } from '../../store/message-drafts';
 import { useA2AStore } from '../../store/useA2AStore';
 import { useAppStore } from '../../store/useAppStore';
 import { usePanelStore } from '../../store/usePanelStore';
@@ -21,15 +22,21 @@ import type { MessageActions } from './MessageRow';
 import { needsReview } from './review-state';
 import { useConversationView } from './useConversationView';
 
+interface ConversationViewProps {
+  conversation: A2AConversation;
+  /** The user has put the notice away that their agent is off here. */
+  isAgentOffKnown: boolean;
+  onAgentOffKnown: (isKnown: boolean) => void;
+}
+
 /** An open conversation: who takes part, what was written, and the field for more. */
-export function ConversationView({ conversation }: { conversation: A2AConversation }) {
+export function ConversationView({ conversation, isAgentOffKnown, onAgentOffKnown }: ConversationViewProps) {
   const { id, thread_id, agent_slug } = conversation;
   const view = useConversationView(conversation);
-  const [replyTarget, setReplyTarget] = useState<A2AMessage>();
   const [previewed, setPreviewed] = useState<A2AAttachment | null>(null);
   const [documentsOf, setDocumentsOf] = useState<string | null>(null);
   useFollowedThread(thread_id, agent_slug);
-  useReplyChoice(setReplyTarget);
+  useReplyChoice(id);
 
   const actions = useMemo<MessageActions>(
     () => ({
@@ -50,10 +57,12 @@ export function ConversationView({ conversation }: { conversation: A2AConversati
   return (
     <section aria-label={`Conversation: ${view.title}`} className="flex min-w-0 flex-1 flex-col">
       <ConversationHeader view={view} />
-      {view.hasAgentSwitch && <AgentOffNotice conversationId={id} />}
+      {view.hasAgentSwitch && (
+        <AgentOffNotice conversationId={id} isKnown={isAgentOffKnown} onKnown={onAgentOffKnown} />
+      )}
       <MessageArea view={view} actions={actions} />
       <ActionError />
-      <A2AReplyComposer view={view} replyTarget={replyTarget} onReplyTarget={setReplyTarget} />
+      <A2AReplyComposer view={view} />
       {previewed && (
         <ImagePreviewModal attachment={previewed} onClose={() => setPreviewed(null)} onOpen={openA2AAttachment} />
       )}
@@ -88,33 +97,35 @@ function useFollowedThread(threadId: string | null, slug: string | null): void {
 }
 
 /** The menu of a message belongs to the system; its choice comes back from there. */
-function useReplyChoice(choose: (message: A2AMessage) => void): void {
+function useReplyChoice(conversationId: string): void {
   useEffect(
     () =>
       desktopBridge()?.a2a?.onMessageContextMenuReply?.(({ messageId }) => {
         const message = useA2AStore.getState().messages.find(({ id }) => id === messageId);
-        if (message) choose(message);
+        if (message) setReplyTarget(draftTo.conversation(conversationId), message);
       }),
-    [choose],
+    [conversationId],
   );
 }
 
-function AgentOffNotice({ conversationId }: { conversationId: string }) {
+interface AgentOffNoticeProps {
+  conversationId: string;
+  isKnown: boolean;
+  onKnown: (isKnown: boolean) => void;
+}
+
+function AgentOffNotice({ conversationId, isKnown, onKnown }: AgentOffNoticeProps) {
   const isOn = useIsAgentOn(conversationId);
-  const [isDismissed, setDismissed] = useState(false);
-  if (isOn && isDismissed) setDismissed(false);
-  if (isOn || isDismissed) return null;
+  useEffect(() => {
+    if (isOn && isKnown) onKnown(false);
+  }, [isOn, isKnown, onKnown]);
+  if (isOn || isKnown) return null;
   return (
     <MessageBox
       tone="info"
       className="mx-4 mt-2 shrink-0"
       action={
-        <Button
-          variant="ghost-icon"
-          size="icon-sm"
-          aria-label="Dismiss agent off notice"
-          onClick={() => setDismissed(true)}
-        >
+        <Button variant="ghost-icon" size="icon-sm" aria-label="Dismiss agent off notice" onClick={() => onKnown(true)}>
           <X size={12} aria-hidden="true" />
         </Button>
       }

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useState } from 'react';
+import { useA2AStore } from '../../store/useA2AStore';
 import { useAgentsStore } from '../../store/useAgentsStore';
 import { useConnectionsStore } from '../../store/useConnectionsStore';
 import { useContactsStore } from '../../store/useContactsStore';
@@ -41,7 +42,11 @@ export function NewChatSetup({ onCancel }: { onCancel: () => void }) {
         emptyText="No agent targets available"
         value={recipient?.value ?? ''}
         options={recipients}
-        onChange={setRecipient}
+        onChange={(next) => {
+          setRecipient(next);
+          // It was about the one before.
+          useA2AStore.getState().clearError();
+        }}
       />
       <AgentPickerField
         label="With"

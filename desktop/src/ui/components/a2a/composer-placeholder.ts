@@ -5,9 +5,11 @@ export function getComposerPlaceholder({
   presentation,
   title,
   assistantName,
-}: Pick<ConversationView, 'presentation' | 'title' | 'assistantName'>): string {
+  allowsReply,
+}: Pick<ConversationView, 'presentation' | 'title' | 'assistantName' | 'allowsReply'>): string {
   const name = title.trim();
-  const aside = assistantName && ` (or right-click a message to instruct ${assistantName} privately)`;
+  const aside =
+    allowsReply && assistantName ? ` (or right-click a message to instruct ${assistantName} privately)` : '';
   switch (presentation.type) {
     case 'own_agent':
       return assistantName ? `Message ${assistantName}…` : 'Message…';

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { readDrafts } from '../../services/drafts';
-import { draftTo, messageDraft, setMessageDraft } from '../../store/message-drafts';
+import { draftTo, messageDraft, replyTarget, setMessageDraft, setReplyTarget } from '../../store/message-drafts';
 import { useA2AStore } from '../../store/useA2AStore';
 import { resetUserData } from '../../store/user-reset';
 import { sendReply } from './outgoing-replies';
@@ -8,6 +8,7 @@ import { sendReply } from './outgoing-replies';
 const place = draftTo.conversation('c');
 const answers: ((isSent: boolean) => void)[] = [];
 const sent: string[] = [];
+const targets: unknown[] = [];
 const answer = async (isSent: boolean) => {
   await vi.waitFor(() => expect(answers).not.toHaveLength(0));
   answers.shift()!(isSent);
@@ -16,9 +17,11 @@ const answer = async (isSent: boolean) => {
 beforeEach(async () => {
   await readDrafts('ada');
   sent.length = 0;
+  targets.length = 0;
   useA2AStore.setState({
-    replyToConversation: (_id, text) => {
+    replyToConversation: (_id, text, _final, options) => {
       sent.push(text);
+      targets.push(options?.replyToMessageId);
       return new Promise((resolve) => answers.push(resolve));
     },
   });
@@ -26,7 +29,7 @@ beforeEach(async () => {
 
 test('sends one after another, and what cannot be sent comes back in its order', async () => {
   setMessageDraft(place, 'one');
-  const replies = ['one', 'two', 'three'].map((text) => sendReply('c', text, {}));
+  const replies = ['one', 'two', 'three'].map((text) => sendReply('c', text));
   expect(messageDraft(place)).toBe('');
   setMessageDraft(place, 'and four');
   await answer(true);
@@ -35,8 +38,20 @@ test('sends one after another, and what cannot be sent comes back in its order',
   expect([sent, messageDraft(place)]).toEqual([['one', 'two'], 'two\nthree\nand four']);
 });
 
+test('a word to one of the two never goes to the other because it had to be sent again', async () => {
+  setReplyTarget(place, { id: 'by-scout', from: '@ada/scout', content: 'Shall I accept?', created_at: '' });
+  const replies = [sendReply('c', 'At most 900'), sendReply('c', 'Thank you!')];
+  expect(replyTarget(place)).toBeUndefined();
+  await answer(false);
+  expect(await Promise.all(replies)).toEqual([false, false]);
+  expect([messageDraft(place), replyTarget(place)?.id]).toEqual(['At most 900\nThank you!', 'by-scout']);
+  const again = sendReply('c', 'At most 900');
+  await answer(true);
+  expect([await again, targets]).toEqual([true, ['by-scout', 'by-scout']]);
+});
+
 test('gives nothing to the next user', async () => {
-  const reply = sendReply('c', 'For Robin alone', {});
+  const reply = sendReply('c', 'For Robin alone');
   await vi.waitFor(() => expect(sent).toHaveLength(1));
   resetUserData();
   await readDrafts('sam');

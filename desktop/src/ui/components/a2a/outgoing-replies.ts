@@ -2,14 +2,20 @@
  * Replies on their way. They leave the composer at once and reach the service in the order in which they were written;
  * what can't be sent comes back into the composer, after a restart too.
  */
+import type { A2AMessage } from '../../../shared/a2a-records';
 import { keyedQueue } from '../../../shared/async';
 import { keepDraft, keptDrafts, onDraftsRead } from '../../services/drafts';
-import { draftTo, messageDraft, setMessageDraft } from '../../store/message-drafts';
-import { type ReplyOptions, useA2AStore } from '../../store/useA2AStore';
+import { draftTo, messageDraft, replyTarget, setMessageDraft, setReplyTarget } from '../../store/message-drafts';
+import { useA2AStore } from '../../store/useA2AStore';
 import { userScope } from '../../store/user-scope';
 
-interface OutgoingReply {
+interface WrittenReply {
   text: string;
+  /** The message that it answers. */
+  target?: A2AMessage;
+}
+
+interface OutgoingReply extends WrittenReply {
   isGivenBack: boolean;
 }
 
@@ -19,25 +25,32 @@ const inOrder = keyedQueue<string>();
 const user = userScope(() => lines.clear());
 
 const keep = (conversationId: string, line: OutgoingReply[]) =>
-  keepDraft(`${KIND}:${conversationId}`, line.length ? line.map(({ text }) => text) : undefined);
+  keepDraft(
+    `${KIND}:${conversationId}`,
+    line.length ? line.map(({ text, target }): WrittenReply => ({ text, target })) : undefined,
+  );
 
-/** In front of what has been written since. */
-function giveBack(conversationId: string, texts: string[]): void {
+/** In front of what has been written since. Where one was for the user's own agent alone, the other side gets none. */
+function giveBack(conversationId: string, replies: WrittenReply[]): void {
   const place = draftTo.conversation(conversationId);
-  setMessageDraft(place, [...texts, messageDraft(place)].filter(Boolean).join('\n'));
+  setMessageDraft(place, [...replies.map(({ text }) => text), messageDraft(place)].filter(Boolean).join('\n'));
+  setReplyTarget(place, replies.find(({ target }) => target)?.target ?? replyTarget(place));
 }
 
-/** True once the service has it. Else its text stands in the composer again. */
-export function sendReply(conversationId: string, text: string, options: ReplyOptions): Promise<boolean> {
+/** Sends it with the message that the composer answers. True once the service has it, else it stands there again. */
+export function sendReply(conversationId: string, text: string, attachments: string[] = []): Promise<boolean> {
   const isSame = user.same();
+  const place = draftTo.conversation(conversationId);
   const line = lines.get(conversationId) ?? [];
-  const reply: OutgoingReply = { text, isGivenBack: false };
+  const reply: OutgoingReply = { text, target: replyTarget(place), isGivenBack: false };
   lines.set(conversationId, line);
   line.push(reply);
   keep(conversationId, line);
-  setMessageDraft(draftTo.conversation(conversationId), '');
+  setMessageDraft(place, '');
+  setReplyTarget(place, undefined);
   return inOrder(conversationId, async () => {
     if (reply.isGivenBack || !isSame()) return false;
+    const options = { attachments, replyToMessageId: reply.target?.id };
     const isSent = await useA2AStore.getState().replyToConversation(conversationId, text, false, options);
     if (!isSame()) return isSent;
     const settled = line.splice(0, isSent ? 1 : line.length);
@@ -45,18 +58,15 @@ export function sendReply(conversationId: string, text: string, options: ReplyOp
     if (!isSent) {
       // Those behind it would stand in the wrong order.
       for (const one of settled) one.isGivenBack = true;
-      giveBack(
-        conversationId,
-        settled.map((one) => one.text),
-      );
+      giveBack(conversationId, settled);
     }
     return isSent;
   });
 }
 
 onDraftsRead(() => {
-  for (const [conversationId, texts] of keptDrafts<string[]>(KIND)) {
+  for (const [conversationId, replies] of keptDrafts<WrittenReply[]>(KIND)) {
     keepDraft(`${KIND}:${conversationId}`, undefined);
-    giveBack(conversationId, texts);
+    giveBack(conversationId, replies);
   }
 });

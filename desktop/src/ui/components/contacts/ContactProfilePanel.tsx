@@ -1,12 +1,12 @@
 import { useEffect } from 'react';
-import { splitAddress } from '../../../shared/agent-address';
+import { agentAddressOwner, splitAddress } from '../../../shared/agent-address';
 import { reportHandled } from '../../../shared/report-handled';
 import { useA2AStore } from '../../store/useA2AStore';
 import { useAgentsStore } from '../../store/useAgentsStore';
 import { useConnectionsStore } from '../../store/useConnectionsStore';
 import { useContactsStore } from '../../store/useContactsStore';
 import { useProfileStore } from '../../store/useProfileStore';
-import { openComposeTo, showConversation } from '../a2a/compose-target';
+import { findOwnAgentConversation, openComposeTo, showConversation } from '../a2a/compose-target';
 import { getPlatformAgentInfo } from '../a2a/platform-agents';
 import { AgentProfile } from './AgentProfile';
 import { ComposeToContact } from './ComposeToContact';
@@ -45,15 +45,19 @@ export function ContactProfilePanel() {
     if (conversationProfile?.address === to) return showConversation(conversationProfile.conversationId);
     const { ensureConversationsLoaded } = useA2AStore.getState();
     await ensureConversationsLoaded().catch((error) => reportHandled(error));
-    const isShown = agent?.address === to;
     const known = useA2AStore.getState().conversations;
-    const existing = findConversationForAddress(known, to, isShown && agent.isOwn, isShown ? agent.slug : '');
+    const existing =
+      agent?.isOwn && agent.address === to
+        ? findOwnAgentConversation(known, agent.slug)
+        : findConversationForAddress(known, to);
     if (existing) showConversation(existing.id);
     else openComposeTo(to, displayName);
   };
 
   if (!address && !selectedUsername) return <ContactsEmptyState />;
-  if (composeTarget) {
+  // One that was begun on another page may be to somebody else than the person who is chosen here.
+  const chosen = selectedUsername ?? splitAddress(address ?? '').username;
+  if (composeTarget && isSameUser(agentAddressOwner(composeTarget), chosen)) {
     const target = agent?.address === composeTarget ? agent : undefined;
     return <ComposeToContact key={composeTarget} composeTarget={composeTarget} target={target} />;
   }

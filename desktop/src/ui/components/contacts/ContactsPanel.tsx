@@ -4,6 +4,7 @@ import { useConnectionsStore } from '../../store/useConnectionsStore';
 import { useProfileStore } from '../../store/useProfileStore';
 import { Button } from '../shared/Button';
 import { EmptyState } from '../shared/EmptyState';
+import { MessageBox } from '../shared/MessageBox';
 import { SearchField } from '../shared/SearchField';
 import { Tabs } from '../shared/Tabs';
 import { leaveSidebar } from '../sidebar/leave-sidebar';
@@ -12,12 +13,14 @@ import { choosePerson } from './choose-contact';
 import { PeopleList } from './PeopleList';
 
 type ContactsTab = 'people' | 'requests' | 'sent';
+const LISTS = { people: 'connections', requests: 'received', sent: 'sent' } as const;
 
 /** The people whom the user knows, and who has asked whom. */
 export function ContactsPanel() {
   const received = useConnectionsStore((state) => state.pendingReceived);
   const sent = useConnectionsStore((state) => state.pendingSent);
   const [tab, setTab] = useState<ContactsTab>('people');
+  const failure = useConnectionsStore(({ failures }) => failures[LISTS[tab]]);
   const [query, setQuery] = useState('');
   const wanted = useDeferredValue(query.trim().toLowerCase());
   useFreshPeople();
@@ -53,8 +56,16 @@ export function ContactsPanel() {
           { id: 'sent', label: 'Outgoing', unread: sent.length },
         ]}
       >
+        {failure && (
+          <MessageBox tone="error" className="mx-2 mb-2 text-sm">
+            <p>This list could not be loaded. {failure}</p>
+            <Button variant="link" size="none" onClick={() => void useConnectionsStore.getState().loadAll()}>
+              Try again
+            </Button>
+          </MessageBox>
+        )}
         {tab === 'people' && <PeopleList query={wanted} />}
-        {tab === 'requests' && (
+        {tab === 'requests' && (!failure || received.length > 0) && (
           <Requests
             requests={received}
             query={wanted}
@@ -63,7 +74,7 @@ export function ContactsPanel() {
             Card={ContactRequestCard}
           />
         )}
-        {tab === 'sent' && (
+        {tab === 'sent' && (!failure || sent.length > 0) && (
           <Requests
             requests={sent}
             query={wanted}
@@ -79,11 +90,8 @@ export function ContactsPanel() {
 
 function useFreshPeople(): void {
   useEffect(() => {
-    const { loadConnections, loadPendingReceived, loadPendingSent } = useConnectionsStore.getState();
     void useProfileStore.getState().loadProfile();
-    void loadConnections();
-    void loadPendingReceived();
-    void loadPendingSent();
+    void useConnectionsStore.getState().loadAll();
   }, []);
 }
 
@@ -98,8 +106,8 @@ interface RequestsProps {
 }
 
 function Requests({ requests, query, empty, noMatch, Card }: RequestsProps) {
-  const found = requests.filter(({ display_name = '', username, message = '' }) =>
-    `${display_name} ${username} ${message}`.toLowerCase().includes(query),
+  const found = requests.filter(({ display_name, username, message }) =>
+    [display_name, username, message].filter(Boolean).join(' ').toLowerCase().includes(query),
   );
   if (found.length === 0) return <EmptyState title={requests.length ? noMatch : empty} />;
   return (

@@ -59,12 +59,9 @@ export function findPlatformAgentConversation(
 export function findConversationForAddress(
   conversations: A2AConversation[],
   address: string,
-  isOwn: boolean,
-  slug: string,
 ): A2AConversation | undefined {
   const wanted = normalizeAddress(address);
   const isWith = (conversation: A2AConversation): boolean => {
-    if (isOwn && conversation.agent_slug === slug) return true;
     const { local_agent_identity, caller_identity, participants } = conversation;
     const identities = [
       local_agent_identity,

@@ -4,7 +4,7 @@
  */
 import type { A2AMessage } from '../../../shared/a2a-records';
 import { keepDraft, keptDraft } from '../../services/drafts';
-import { draftTo, messageDraft, setMessageDraft } from '../message-drafts';
+import { draftTo, messageDraft, setMessageDraft, setReplyTarget } from '../message-drafts';
 import { registerUserReset } from '../user-reset';
 import { newTemporaryId } from './message-list';
 
@@ -45,5 +45,7 @@ export function forgetArrived(conversationId: string, messages: A2AMessage[]): v
   if (!reply || underWay.has(reply.id) || !findReply(messages, reply.id)) return;
   endReply(conversationId, reply.id, true);
   const place = draftTo.conversation(conversationId);
-  if (messageDraft(place).trim() === reply.content) setMessageDraft(place, '');
+  if (messageDraft(place).trim() !== reply.content) return;
+  setMessageDraft(place, '');
+  setReplyTarget(place, undefined);
 }
