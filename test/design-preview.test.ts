@@ -19,7 +19,8 @@ beforeAll(async () => {
   browser = await launch({ executablePath: findBrowser(), args: ['--no-sandbox'] });
   page = await browser.newPage();
   await page.setViewport({ width: 1300, height: 900 });
-  await page.goto(`${server.resolvedUrls?.local[0]}?primitives=1`);
+  // Everything is translated first.
+  await page.goto(`${server.resolvedUrls?.local[0]}?primitives=1`, { timeout: 0 });
   await page.waitForSelector('[role="tablist"]');
 });
 

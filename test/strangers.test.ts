@@ -57,6 +57,16 @@ test('nothing is asked of a foreign host before the user has seen its name', asy
   await page.waitForSelector('#right-panel ::-p-text(Nothing was loaded)', { hidden: true });
 });
 
+/** Runs in the page's worker, which is free while the page is held up. */
+const notedConversations = () =>
+  new Promise<unknown[]>((resolve) => {
+    const opening = indexedDB.open('held-up', 1);
+    opening.onsuccess = () => {
+      const keys = opening.result.transaction('conversations').objectStore('conversations').getAllKeys();
+      keys.onsuccess = () => resolve(keys.result);
+    };
+  });
+
 test('a conversation that held up the page is not opened by itself', async () => {
   const [first, second] = [randomUUID(), randomUUID()];
   const isOpen = (title: string) => page.waitForSelector(`[aria-label="Sessions"] [aria-current]::-p-text(${title})`);
@@ -70,15 +80,18 @@ test('a conversation that held up the page is not opened by itself', async () =>
   }
   await page.reload();
   await isOpen('Lisbon');
-  // Whatever comes next takes longer to draw than anyone waits.
+  // What comes next takes longer to draw than anyone waits.
   await page.evaluate(() => {
+    const main = document.querySelector('main')!;
     const hold = () => {
-      for (const end = Date.now() + 60_000; Date.now() < end; );
+      if (!main.textContent?.includes('Hello again')) return;
+      for (const end = Date.now() + 120_000; Date.now() < end; );
     };
-    new MutationObserver(hold).observe(document.querySelector('main')!, { subtree: true, childList: true });
+    new MutationObserver(hold).observe(main, { subtree: true, childList: true, characterData: true });
   });
+  const watch = page.workers().find((worker) => worker.url().includes('watch'))!;
   service.control.prompt(account.userId, second, 'Hello again');
-  await new Promise((resolve) => setTimeout(resolve, 7000));
+  await expect.poll(() => watch.evaluate(notedConversations), { timeout: 60_000 }).toEqual([second]);
   await application.kill();
   await open();
   await isOpen('Porto');
