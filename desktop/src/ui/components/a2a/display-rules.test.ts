@@ -198,4 +198,9 @@ test('a message says whom it is for', () => {
   const byDesk = { from: 'tg:7', channel: 'telegram' };
   expect(labels(desk, byDesk)).toEqual({ senderLabel: 'Front desk via Telegram' });
   expect(labels(desk, byUser, byDesk)).toEqual({ recipientLabel: 'Front desk' });
+  const atDesk = { ...scout, ...desk };
+  expect(labels(atDesk, byUser, byScout)).toEqual({ instructionTargetLabel: 'Scout' });
+  expect(labels(atDesk, { ...byScout, metadata: { local_owner_only: true } })).toEqual({
+    privateAgentReplyLabel: 'Scout to you only',
+  });
 });

@@ -194,6 +194,7 @@ export function messageParticipantLabels(
   const localName = trimmed(conversation.localAgentName) || null;
   const peerName = trimmed(conversation.counterpartyAgentName) || null;
   const remote = trimmed(message.metadata?.remote_context_target_identity);
+  const isForOwnerOnly = message.metadata?.local_owner_only === true;
 
   const labelOf = (address: string): string => {
     const { author_display_name, author_kind, authored_by, ...unsigned } = message;
@@ -228,6 +229,9 @@ export function messageParticipantLabels(
     case 'channel': {
       const isToCaller = quotedMessage && senderOf(quotedMessage, participants)?.role === 'caller';
       if (isSelf && isToCaller) labels.recipientLabel = quoted!.actionTargetName;
+      // What the other side never reads must not look as if it had gone there.
+      if (isSelf && quoted?.isOwnAgentMessage) labels.instructionTargetLabel = quoted.actionTargetName;
+      if (isOwnAgentMessage && isForOwnerOnly) return withPrivateReply(`${target} to you only`);
       if (!isSelf && message.channel && shown.senderLabel) {
         labels.senderLabel = `${shown.senderLabel} via ${channelLabel(message.channel)}`;
       }
@@ -244,7 +248,7 @@ export function messageParticipantLabels(
       }
       const isToUser = shown.isAgent && !addressee && isFrom(localIdentity, localName);
       const isToLocal = shown.isAgent && !addressee && !isToUser && isFrom(peerIdentity, peerName) && localName;
-      if (message.metadata?.local_owner_only === true || isToUser) return withPrivateReply(`${target} to you`);
+      if (isForOwnerOnly || isToUser) return withPrivateReply(`${target} to you`);
       return withPrivateReply(addressee || isToLocal ? target : null);
     }
 
