@@ -37,7 +37,13 @@ export interface McpEntry {
 
 export type ScopeStatusMap = Record<string, { status: string } & Record<string, unknown>>;
 
-export interface DiscoveredContent {
+/** Of what is put together from several reads. */
+export interface PartlyRead {
+  /** Why something is missing; what was read counts all the same. */
+  unread?: string;
+}
+
+export interface DiscoveredContent extends PartlyRead {
   skills: SkillEntry[];
   plugins: PluginEntry[];
   hooks: HookEntry[];
@@ -66,7 +72,7 @@ export interface AttachedWorkspaceMeta {
   isCurrent: boolean;
 }
 
-export interface LinkedWorkspaceGroup<Item = unknown> extends AttachedWorkspaceMeta {
+export interface LinkedWorkspaceGroup<Item = unknown> extends AttachedWorkspaceMeta, PartlyRead {
   items?: Item[];
   permissions?: PermissionRules;
 }
@@ -77,7 +83,7 @@ export interface PermissionLevels {
   agent: PermissionRules;
 }
 
-interface PanelContentBase {
+interface PanelContentBase extends PartlyRead {
   threadId: string;
   agentSlug: string;
   workspaceId: string;
@@ -109,15 +115,23 @@ export type SessionPanelContent = PanelContentBase &
       }
   );
 
-export type UserContentTabContent =
-  | { tab: 'plugins'; workspaceId: string; plugins: PluginEntry[]; disabledPlugins: string[] }
-  | {
-      tab: 'skills';
-      workspaceId: string;
-      skills: SkillEntry[];
-      skillsScopeStatus: ScopeStatusMap;
-      disabledSkills: string[];
-    }
-  | { tab: 'hooks'; workspaceId: string; hooks: HookEntry[]; hooksScopeStatus: ScopeStatusMap; disabledHooks: string[] }
-  | { tab: 'permissions'; permissions: PermissionRules }
-  | { tab: 'mcp'; workspaceId: string; mcpServers: McpEntry[]; disabledMcpServers: string[] };
+export type UserContentTabContent = PartlyRead &
+  (
+    | { tab: 'plugins'; workspaceId: string; plugins: PluginEntry[]; disabledPlugins: string[] }
+    | {
+        tab: 'skills';
+        workspaceId: string;
+        skills: SkillEntry[];
+        skillsScopeStatus: ScopeStatusMap;
+        disabledSkills: string[];
+      }
+    | {
+        tab: 'hooks';
+        workspaceId: string;
+        hooks: HookEntry[];
+        hooksScopeStatus: ScopeStatusMap;
+        disabledHooks: string[];
+      }
+    | { tab: 'permissions'; permissions: PermissionRules }
+    | { tab: 'mcp'; workspaceId: string; mcpServers: McpEntry[]; disabledMcpServers: string[] }
+  );

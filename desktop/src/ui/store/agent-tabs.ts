@@ -53,7 +53,10 @@ export function withoutAgents(cache: EditorTabCache, ...slugs: string[]): Editor
 /** All tabs from one answer. */
 export const tabsOf = ({ agent, ...content }: AgentFullData): EditorTabs =>
   Object.fromEntries(
-    TABS.map((tab) => [tab, { data: { tab, agent, ...content }, loaded: true, loading: false, error: null }]),
+    TABS.map((tab) => [
+      tab,
+      { data: { tab, agent, ...content }, loaded: content.unread === undefined, loading: false, error: null },
+    ]),
   );
 
 /** Skills, rules, hooks and servers were changed somewhere: they are read again as their tab is next opened. */

@@ -23,6 +23,7 @@ import {
   withStaleExtensions,
   withTab,
 } from './agent-tabs';
+import { withKnown } from './partly-read';
 import { userScope } from './user-scope';
 
 export type { NewAgentDraft } from './agent-records';
@@ -298,7 +299,7 @@ export const useAgentsStore = create<AgentsState>()((set, get) => {
         if (!isCurrent()) return;
         if (!data) throw new Error(`Failed to load ${tab}`);
         set(({ agents }) => ({ agents: withNewer(agents, data.agent) }));
-        put({ data, loaded: true, loading: false });
+        put({ data: withKnown(entry?.data, data), loaded: data.unread === undefined, loading: false });
       } catch (error) {
         reportHandled(error);
         if (isCurrent()) put({ loading: false, error: errorText(error, `Failed to load ${tab}`) });

@@ -9,6 +9,7 @@ import { reportHandled } from '../../shared/report-handled';
 import type { SessionPanelContent } from '../../shared/types';
 import { onExtensionsChanged } from '../lib/extension-changes';
 import { desktopBridge } from '../services/desktop-bridge';
+import { withKnown } from './partly-read';
 import { registerUserReset } from './user-reset';
 
 export type PanelContentTab = SessionPanelContent['tab'];
@@ -97,11 +98,11 @@ export const useSessionConfigStore = create<SessionConfigState>()((set, get) => 
         }
         cacheVersion += 1;
         patchEntry(key, tab, {
-          data,
+          data: withKnown(before.data, data),
           loading: false,
           error: null,
           loaded: true,
-          stale: entryOf(key, tab).invalidationVersion !== before.invalidationVersion,
+          stale: data.unread !== undefined || entryOf(key, tab).invalidationVersion !== before.invalidationVersion,
           cacheVersion,
           lastLoadedAt: Date.now(),
         });

@@ -18,6 +18,7 @@ import { onExtensionsChanged } from '../lib/extension-changes';
 import { desktopBridge } from '../services/desktop-bridge';
 import { changeDisabledExtensions } from '../services/extensions';
 import { providerSettings } from '../services/provider-settings';
+import { withKnown } from './partly-read';
 import {
   DISABLED_LISTS,
   type ExtensionSwitch,
@@ -138,7 +139,7 @@ export const useSettingsStore = create<SettingsState>()((set, get) => {
     loadUserContentTab: async (tab, { force = false } = {}) => {
       const read = desktopBridge()?.settings.getUserContentTab;
       const before = get().userContentTabs[tab];
-      if (!read || (!force && before?.loaded && before.data && !before.error)) return;
+      if (!read || (!force && before?.loaded && before.data && !before.data.unread && !before.error)) return;
       const isCurrent = user.newest(tab);
       const show = (entry: Partial<UserContentTabState>) => {
         const { userContentTabs } = get();
@@ -148,7 +149,7 @@ export const useSettingsStore = create<SettingsState>()((set, get) => {
       show({ loading: true });
       try {
         const data = await read(tab);
-        if (isCurrent()) show({ data: data ?? null, loaded: true, loading: false });
+        if (isCurrent()) show({ data: data ? withKnown(before?.data, data) : null, loaded: true, loading: false });
       } catch (error) {
         reportHandled(error);
         console.error(`[settings] Failed to load user content tab '${tab}':`, error);

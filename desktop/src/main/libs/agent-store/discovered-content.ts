@@ -7,6 +7,7 @@ import {
   agentScopeWorkspaceIdOf,
   extensionRead,
   hooksOf,
+  partlyRead,
   pluginsOf,
   rulesOf,
   type ScopeWorkspaceIds,
@@ -16,26 +17,40 @@ import {
 import { ensureUserRootWorkspaceReady } from '../workspace-spawner';
 import { resolveConfiguredUserScopeWorkspaceId } from './binding';
 
-/** Never fails: what can't be read is empty. */
-export async function fetchDiscoveredContent(slug: string, ids: ScopeWorkspaceIds): Promise<DiscoveredContent> {
-  const read = extensionRead((what) => `[agents] Failed to parse ${what} for ${slug}:`);
-  const reads = agentReads(read, slug, ids);
-  const [plugins, skills, hooks, permissions, mcpServers] = await Promise.all([
-    reads.plugins(),
-    reads.skills(),
-    reads.hooks(),
-    reads.permissions(),
-    reads.mcpServers(),
-  ]);
+/** The kinds of extensions, each to be read by itself. None fails: what can't be read is empty, and said to be missing. */
+export function agentExtensions(slug: string, ids: ScopeWorkspaceIds) {
+  const part =
+    <Content extends object>(load: (reads: ReturnType<typeof agentReads>) => Promise<Content>) =>
+    () =>
+      partlyRead((miss) => {
+        const read = extensionRead(miss, (what) => `[agents] Failed to parse ${what} for ${slug}:`);
+        return load(agentReads(read, slug, ids));
+      });
   return {
-    skills: skillsOf(skills, AGENT_SCOPES),
-    plugins: pluginsOf(plugins),
-    hooks: hooksOf(hooks, AGENT_SCOPES),
-    permissions: rulesOf(permissions),
-    mcpServers,
-    skillsScopeStatus: scopeStatusOf(skills, AGENT_SCOPES),
-    hooksScopeStatus: scopeStatusOf(hooks, AGENT_SCOPES),
+    skills: part(async (reads) => {
+      const reply = await reads.skills();
+      return { skills: skillsOf(reply, AGENT_SCOPES), skillsScopeStatus: scopeStatusOf(reply, AGENT_SCOPES) };
+    }),
+    hooks: part(async (reads) => {
+      const reply = await reads.hooks();
+      return { hooks: hooksOf(reply, AGENT_SCOPES), hooksScopeStatus: scopeStatusOf(reply, AGENT_SCOPES) };
+    }),
+    plugins: part(async (reads) => ({ plugins: pluginsOf(await reads.plugins()) })),
+    permissions: part(async (reads) => ({ permissions: rulesOf(await reads.permissions()) })),
+    mcp: part(async (reads) => ({ mcpServers: await reads.mcpServers() })),
   };
+}
+
+export async function fetchDiscoveredContent(slug: string, ids: ScopeWorkspaceIds): Promise<DiscoveredContent> {
+  const kinds = agentExtensions(slug, ids);
+  const [skills, hooks, plugins, permissions, servers] = await Promise.all([
+    kinds.skills(),
+    kinds.hooks(),
+    kinds.plugins(),
+    kinds.permissions(),
+    kinds.mcp(),
+  ]);
+  return { ...skills, ...hooks, ...plugins, ...permissions, ...servers };
 }
 
 /** The levels that count for an agent, given its record. Never fails: a level that can't be found out stays empty. */

@@ -1,7 +1,7 @@
 /** What the agent editor shows, one tab at a time or all at once. Opening an agent also prepares its local folder. */
 import type { AgentEditorTab, AgentEditorTabContent, AgentFullData, AgentRecord } from '../../../shared/types';
 import { fetchChannels } from './channels';
-import { fetchDiscoveredContent, resolveAgentScopeWorkspaceIds } from './discovered-content';
+import { agentExtensions, fetchDiscoveredContent, resolveAgentScopeWorkspaceIds } from './discovered-content';
 import { ensureWorkspaceIn, getUserRoot } from './folders';
 import { ensureAgentDocsIn } from './local-documents';
 import { buildLocalAgentFromServer } from './read';
@@ -24,8 +24,10 @@ export async function loadAgentCore(slug: string): Promise<AgentCore> {
   return { record, agent: await buildLocalAgentFromServer(userRoot, slug, record) };
 }
 
-const discover = async (slug: string, { record }: AgentCore) =>
-  fetchDiscoveredContent(slug, await resolveAgentScopeWorkspaceIds(slug, record));
+const extensions =
+  (kind: keyof ReturnType<typeof agentExtensions>) =>
+  async (slug: string, { record }: AgentCore): Promise<TabContent> =>
+    agentExtensions(slug, await resolveAgentScopeWorkspaceIds(slug, record))[kind]();
 
 type TabContent = Omit<AgentEditorTabContent, 'tab' | 'agent'>;
 
@@ -33,17 +35,11 @@ const tabs: Record<AgentEditorTab, (slug: string, core: AgentCore) => Promise<Ta
   persona: async () => ({}),
   channels: async (slug) => ({ channels: await fetchChannels(slug) }),
   schedules: fetchSchedules,
-  skills: async (slug, core) => {
-    const { skills, skillsScopeStatus } = await discover(slug, core);
-    return { skills, skillsScopeStatus };
-  },
-  mcp: async (slug, core) => ({ mcpServers: (await discover(slug, core)).mcpServers }),
-  hooks: async (slug, core) => {
-    const { hooks, hooksScopeStatus } = await discover(slug, core);
-    return { hooks, hooksScopeStatus };
-  },
-  permissions: async (slug, core) => ({ permissions: (await discover(slug, core)).permissions }),
-  plugins: async (slug, core) => ({ plugins: (await discover(slug, core)).plugins }),
+  skills: extensions('skills'),
+  mcp: extensions('mcp'),
+  hooks: extensions('hooks'),
+  permissions: extensions('permissions'),
+  plugins: extensions('plugins'),
 };
 
 /** Nothing for a tab that doesn't exist. */
@@ -59,7 +55,7 @@ export async function loadFull(slug: string): Promise<AgentFullData> {
   const [channels, schedules, content] = await Promise.all([
     fetchChannels(slug),
     fetchSchedules(slug),
-    discover(slug, core),
+    resolveAgentScopeWorkspaceIds(slug, core.record).then((ids) => fetchDiscoveredContent(slug, ids)),
   ]);
   return { agent: core.agent, channels, ...schedules, ...content };
 }

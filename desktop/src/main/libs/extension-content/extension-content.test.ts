@@ -90,7 +90,7 @@ test('a session shows what its user, its agent and its project have, each by its
   expect(await show('contacts')).toMatchObject({ permissionLevelsAvailable: false });
 });
 
-test('one list that cannot be read leaves the others in view', async () => {
+test('one list that cannot be read leaves the others in view, and is said to be missing', async () => {
   const { threadId, workspaceId } = await inProject();
   vi.spyOn(console, 'error').mockImplementation(() => undefined);
   service.control.fail({ path: '/api/agents/main/skills', status: 200, body: 'not JSON' });
@@ -98,12 +98,15 @@ test('one list that cannot be read leaves the others in view', async () => {
     skills: [],
     skillsScopeStatus: {},
     workspaceSkills: [{ items: [{ name: 'proofread' }] }],
+    unread: expect.stringContaining('Something other than Kavu'),
   });
-  service.control.fail({ path: /\/content\//, status: 503 });
-  expect(await getSessionPanelContent(threadId, 'main', '', 'skills')).toMatchObject({
+  service.control.fail({ path: /\/content\//, status: 503, body: { detail: 'Later, please' } });
+  const skills = await getSessionPanelContent(threadId, 'main', '', 'skills');
+  expect(skills).toMatchObject({
     skills: [{ name: 'summarize' }, {}],
-    workspaceSkills: [{ workspaceId, items: [] }],
+    workspaceSkills: [{ workspaceId, items: [], unread: 'Later, please' }],
   });
+  expect(skills).not.toHaveProperty('unread');
   service.control.fail({ path: /\/content\//, status: 503, body: { detail: 'Later, please' } });
   await expect(getWorkspaceContentTab(workspaceId, 'skills')).rejects.toThrow('Later, please');
   service.control.fail({ path: /\/workspaces$/, dropAnswer: true });

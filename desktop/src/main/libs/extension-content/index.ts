@@ -1,5 +1,5 @@
 export { AGENT_SCOPES, hooksOf, pluginsOf, rulesOf, scopeStatusOf, skillsOf } from './entries';
-export { agentReads, extensionRead, type ScopeWorkspaceIds } from './requests';
+export { agentReads, extensionRead, partlyRead, type ScopeWorkspaceIds } from './requests';
 export { agentScopeWorkspaceIdOf, resolveConfiguredUserRootWorkspaceId } from './scope-workspaces';
 export { getSessionPanelContent } from './session-panel';
 export { getUserContentTab } from './user-content';

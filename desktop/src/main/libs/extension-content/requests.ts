@@ -1,8 +1,10 @@
-/** The reads of extension lists. None of them fails its caller: what can't be had is shown as empty. */
+/** The reads of extension lists. None of them fails its caller: what can't be had is left out, and said to be missing. */
+import { NOT_THE_SERVICE } from '../../../shared/api-errors';
 import { reportHandled } from '../../../shared/report-handled';
-import type { McpEntry } from '../../../shared/types';
-import { asPlainObject, isPlainObject } from '../../../shared/values';
-import { backendFetch, pathSegment, REPLY_MS } from '../backend-client';
+import type { McpEntry, PartlyRead } from '../../../shared/types';
+import { isPlainObject } from '../../../shared/values';
+import { messageOf } from '../../failure-text';
+import { backendRequest, pathSegment, REPLY_MS } from '../backend-client';
 import { recordToMcpEntries } from '../mcp-entries';
 import type { Reply } from './entries';
 
@@ -23,26 +25,38 @@ export const withOptionalWorkspaceId = (path: string, workspaceId: string): stri
 export const withOptionalScopeWorkspaceIds = (path: string, ids: ScopeWorkspaceIds): string =>
   withQuery(path, { user_workspace_id: ids.userScopeWorkspaceId, agent_workspace_id: ids.agentScopeWorkspaceId });
 
+/** Takes down why something could not be read. */
+export type Miss = (error: unknown) => null;
+
+/** "Could not be read" must not look like "there is none": the content says what it lacks. */
+export async function partlyRead<Content extends object>(
+  load: (miss: Miss) => Promise<Content>,
+): Promise<Content & PartlyRead> {
+  let unread: string | undefined;
+  const content = await load((error) => {
+    reportHandled(error);
+    unread ??= messageOf(error);
+    return null;
+  });
+  return unread === undefined ? content : { ...content, unread };
+}
+
 export type ExtensionRead = (path: string, what: string) => Promise<Reply>;
 
 /** Reads for one place of the application; `describe` words what is logged of a body that makes no sense. */
 export const extensionRead =
-  (describe: (what: string) => string): ExtensionRead =>
+  (miss: Miss, describe: (what: string) => string): ExtensionRead =>
   async (path, what) => {
-    let reply: Response;
     try {
-      reply = await backendFetch(path, { timeoutMs: REPLY_MS });
+      // What the service doesn't know has no extensions.
+      const reply = await backendRequest(path, { timeoutMs: REPLY_MS, accept: [404], fallback: "Can't be read" });
+      if (!reply.ok) return null;
+      const body: unknown = await reply.json();
+      if (isPlainObject(body)) return body;
+      throw new SyntaxError(NOT_THE_SERVICE);
     } catch (error) {
-      reportHandled(error);
-      return null;
-    }
-    if (!reply.ok) return null;
-    try {
-      return asPlainObject(await reply.json());
-    } catch (error) {
-      reportHandled(error);
-      console.error(describe(what), error);
-      return null;
+      if (error instanceof SyntaxError) console.error(describe(what), error);
+      return miss(error);
     }
   };
 

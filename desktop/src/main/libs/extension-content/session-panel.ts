@@ -1,6 +1,5 @@
 /** The extensions in force in a session: those of its agent, of its user and of the projects it works in. */
-import { reportHandled } from '../../../shared/report-handled';
-import type { AttachedWorkspaceMeta, Contact, PermissionLevels, SessionPanelContent } from '../../../shared/types';
+import type { AttachedWorkspaceMeta, PermissionLevels, SessionPanelContent } from '../../../shared/types';
 import { isPlainObject } from '../../../shared/values';
 import { getAuthHeader } from '../auth';
 import { fetchServerContacts } from '../contacts';
@@ -14,7 +13,14 @@ import {
   scopeStatusOf,
   skillsOf,
 } from './entries';
-import { agentReads, extensionRead, withOptionalWorkspaceId } from './requests';
+import {
+  agentReads,
+  type ExtensionRead,
+  extensionRead,
+  type Miss,
+  partlyRead,
+  withOptionalWorkspaceId,
+} from './requests';
 import { resolveSessionScopeWorkspaceIds } from './scope-workspaces';
 import {
   fetchAttachedWorkspaceMeta,
@@ -24,9 +30,9 @@ import {
   itemsOf,
 } from './workspace-content';
 
-const read = extensionRead((what) => `[session:getPanelContent] Failed to parse ${what}:`);
-
 interface PanelSources {
+  miss: Miss;
+  read: ExtensionRead;
   reads: ReturnType<typeof agentReads>;
   /** The projects that belong to the conversation. */
   linked: AttachedWorkspaceMeta[];
@@ -67,12 +73,12 @@ const tabs: Record<string, (sources: PanelSources) => Promise<Sourced<SessionPan
     return { tab: 'hooks', hooks: hooksOf(reply, AGENT_SCOPES), workspaceHooks, hooksScopeStatus };
   },
 
-  permissions: async ({ reads, linked, workspaceId, userScopeWorkspaceId }) => {
+  permissions: async ({ miss, read, reads, linked, workspaceId, userScopeWorkspaceId }) => {
     const userPath = withOptionalWorkspaceId('/api/permissions/config/by-scope?scope=user', userScopeWorkspaceId);
     const [agent, user, project, workspacePermissions] = await Promise.all([
       reads.permissions(),
       read(userPath, 'user permissions'),
-      fetchWorkspaceContentTabSafe(workspaceId, 'permissions'),
+      fetchWorkspaceContentTabSafe(workspaceId, 'permissions', miss),
       fetchLinkedWorkspacePermissions(linked),
     ]);
     const userRules = isPlainObject(user?.config) ? user.config.permissions : undefined;
@@ -80,20 +86,20 @@ const tabs: Record<string, (sources: PanelSources) => Promise<Sourced<SessionPan
     return { tab: 'permissions', permissions, workspacePermissions };
   },
 
-  mcp: async ({ reads, linked, workspaceId }) => {
+  mcp: async ({ miss, reads, linked, workspaceId }) => {
     const [servers, project, workspaceMcpServers] = await Promise.all([
       reads.mcpServers(),
-      fetchWorkspaceContentTabSafe(workspaceId, 'mcp'),
+      fetchWorkspaceContentTabSafe(workspaceId, 'mcp', miss),
       fetchLinkedWorkspaceContentGroups(linked, 'mcp', 'mcpServers'),
     ]);
     return { tab: 'mcp', mcpServers: [...servers, ...itemsOf(project, 'mcpServers')], workspaceMcpServers };
   },
 
-  contacts: async ({ agentSlug, workspaceId }) => {
+  contacts: async ({ miss, read, agentSlug, workspaceId }) => {
     const agentPath = `/api/agents/${encodeURIComponent(agentSlug || '_user')}/permissions/by-scope`;
     const [contacts, project, recipients] = await Promise.all([
-      readContacts(),
-      fetchWorkspaceContentTabSafe(workspaceId, 'permissions'),
+      fetchServerContacts().catch(miss),
+      fetchWorkspaceContentTabSafe(workspaceId, 'permissions', miss),
       read(agentPath, 'recipient permissions'),
     ]);
     const byScope = isPlainObject(recipients?.permissions_by_scope) ? recipients.permissions_by_scope : {};
@@ -101,7 +107,7 @@ const tabs: Record<string, (sources: PanelSources) => Promise<Sourced<SessionPan
     const isReadable = (scope: string) => getScopeStatus(recipients, scope)[scope]?.status !== 'unavailable';
     return {
       tab: 'contacts',
-      contacts,
+      contacts: contacts ?? [],
       permissions: joinRules(project?.permissions),
       permissionLevels: { system: level('system'), user: level('user'), agent: level('agent') },
       permissionLevelsAvailable:
@@ -126,16 +132,10 @@ export async function getSessionPanelContent(
     fetchAttachedWorkspaceMeta(threadId),
   ]);
   const { userScopeWorkspaceId } = ids;
-  const reads = agentReads(read, agentSlug, ids);
-  const content = await load({ reads, linked, agentSlug, workspaceId, userScopeWorkspaceId });
+  const content = await partlyRead((miss) => {
+    const read = extensionRead(miss, (what) => `[session:getPanelContent] Failed to parse ${what}:`);
+    const reads = agentReads(read, agentSlug, ids);
+    return load({ miss, read, reads, linked, agentSlug, workspaceId, userScopeWorkspaceId });
+  });
   return { ...content, threadId, agentSlug, workspaceId } as SessionPanelContent;
-}
-
-async function readContacts(): Promise<Contact[]> {
-  try {
-    return await fetchServerContacts();
-  } catch (error) {
-    reportHandled(error);
-    return [];
-  }
 }

@@ -4,18 +4,20 @@ import { type Fields, isPlainObject, isText } from '../../../shared/values';
 import { getAuthHeader } from '../auth';
 import { backendJson, REPLY_MS } from '../backend-client';
 import { rulesOf, scopeStatusOf, skillsOf, userHooksOf, userPluginsOf } from './entries';
-import { extensionRead, parseMcpResponse, withOptionalWorkspaceId } from './requests';
+import { type ExtensionRead, extensionRead, parseMcpResponse, partlyRead, withOptionalWorkspaceId } from './requests';
 import { resolveUserScopeWorkspaceId } from './scope-workspaces';
 
 const SCOPES = ['system', 'user', 'plugin'];
 
-const read = extensionRead((what) => `[settings:getUserContentTab] Failed to parse ${what}:`);
-
 /** `off` gives one list of switched-off names. */
-type Load = (workspaceId: string, off: (list: string) => Promise<string[]>) => Promise<UserContentTabContent>;
+type Load = (
+  read: ExtensionRead,
+  workspaceId: string,
+  off: (list: string) => Promise<string[]>,
+) => Promise<UserContentTabContent>;
 
 const tabs: Record<string, Load> = {
-  plugins: async (workspaceId, off) => {
+  plugins: async (read, workspaceId, off) => {
     const [reply, disabledPlugins] = await Promise.all([
       read('/api/agents/_user/plugins/by-scope?scope=user', 'plugins'),
       off('disabled_plugins'),
@@ -23,7 +25,7 @@ const tabs: Record<string, Load> = {
     return { tab: 'plugins', workspaceId, plugins: userPluginsOf(reply), disabledPlugins };
   },
 
-  skills: async (workspaceId, off) => {
+  skills: async (read, workspaceId, off) => {
     const [reply, disabledSkills] = await Promise.all([
       read(withOptionalWorkspaceId('/api/agents/_user/skills/by-scope', workspaceId), 'skills'),
       off('disabled_skills'),
@@ -32,7 +34,7 @@ const tabs: Record<string, Load> = {
     return { tab: 'skills', workspaceId, skills: skillsOf(reply, SCOPES), skillsScopeStatus, disabledSkills };
   },
 
-  hooks: async (workspaceId, off) => {
+  hooks: async (read, workspaceId, off) => {
     const [reply, disabledHooks] = await Promise.all([
       read(withOptionalWorkspaceId('/api/agents/_user/hooks/by-scope?scope=user', workspaceId), 'hooks'),
       off('disabled_hooks'),
@@ -42,12 +44,12 @@ const tabs: Record<string, Load> = {
     return { tab: 'hooks', workspaceId, hooks: userHooksOf(reply), hooksScopeStatus, disabledHooks };
   },
 
-  permissions: async (workspaceId) => {
+  permissions: async (read, workspaceId) => {
     const path = withOptionalWorkspaceId('/api/agents/_user/permissions/by-scope?scope=user', workspaceId);
     return { tab: 'permissions', permissions: rulesOf(await read(path, 'permissions')) };
   },
 
-  mcp: async (workspaceId, off) => {
+  mcp: async (read, workspaceId, off) => {
     const [reply, disabledMcpServers] = await Promise.all([
       read(withOptionalWorkspaceId('/api/mcp/config/by-scope?scope=user', workspaceId), 'MCP servers'),
       off('disabled_mcp_servers'),
@@ -64,7 +66,10 @@ export async function getUserContentTab(tab: string): Promise<UserContentTabCont
   const workspaceId = await resolveUserScopeWorkspaceId(
     '[settings:getUserContentTab] Failed to ensure user-root workspace:',
   );
-  return load(workspaceId, (list) => readDisabled(workspaceId, list));
+  return partlyRead((miss) => {
+    const read = extensionRead(miss, (what) => `[settings:getUserContentTab] Failed to parse ${what}:`);
+    return load(read, workspaceId, (list) => readDisabled(workspaceId, list));
+  });
 }
 
 /**

@@ -1,20 +1,19 @@
 /** What projects bring along for the agents that work in them. */
-import { reportHandled } from '../../../shared/report-handled';
-import type {
-  AttachedWorkspaceMeta,
-  LinkedWorkspaceGroup,
-  PermissionRules,
-  WorkspaceContentTab,
-} from '../../../shared/types';
+import type { AttachedWorkspaceMeta, LinkedWorkspaceGroup, WorkspaceContentTab } from '../../../shared/types';
 import { asPlainObject, isPlainObject } from '../../../shared/values';
 import { backendFetch, backendJson, pathSegment, REPLY_MS } from '../backend-client';
 import { normalizeMcpEntries } from '../mcp-entries';
 import { joinRules } from './entries';
+import { type Miss, partlyRead } from './requests';
 
-export async function getWorkspaceContentTab(workspaceId: string, tab: string): Promise<WorkspaceContentTab> {
+export async function getWorkspaceContentTab(
+  workspaceId: string,
+  tab: string,
+  accept?: number[],
+): Promise<WorkspaceContentTab> {
   const content = await backendJson<WorkspaceContentTab>(
     `/api/workspace/${pathSegment(workspaceId)}/content/${pathSegment(tab)}`,
-    { timeoutMs: REPLY_MS, fallback: ({ status }) => `Request failed (${status})` },
+    { timeoutMs: REPLY_MS, accept, fallback: ({ status }) => `Request failed (${status})` },
   );
   return content.tab === 'mcp' ? { ...content, mcpServers: normalizeMcpEntries(content.mcpServers) } : content;
 }
@@ -23,14 +22,15 @@ export async function getWorkspaceContentTab(workspaceId: string, tab: string): 
 export async function fetchWorkspaceContentTabSafe(
   workspaceId: string,
   tab: string,
+  miss: Miss,
 ): Promise<WorkspaceContentTab | null> {
   if (!workspaceId) return null;
   try {
-    const content = await getWorkspaceContentTab(workspaceId, tab);
+    // A project that the service doesn't know yet has nothing.
+    const content = await getWorkspaceContentTab(workspaceId, tab, [404]);
     return content.tab === tab ? content : null;
   } catch (error) {
-    reportHandled(error);
-    return null;
+    return miss(error);
   }
 }
 
@@ -65,17 +65,23 @@ export const fetchLinkedWorkspaceContentGroups = <Field extends ItemsField>(
   tab: string,
   field: Field,
 ): Promise<LinkedWorkspaceGroup<ItemOf<Field>>[]> =>
-  Promise.all(
-    workspaces.map(async (workspace) => ({
-      ...workspace,
-      items: itemsOf(await fetchWorkspaceContentTabSafe(workspace.workspaceId, tab), field),
-    })),
-  );
+  eachProject(workspaces, tab, (content) => ({ items: itemsOf(content, field) }));
 
 export const fetchLinkedWorkspacePermissions = (
   workspaces: AttachedWorkspaceMeta[],
 ): Promise<LinkedWorkspaceGroup<never>[]> =>
-  Promise.all(workspaces.map(async (workspace) => ({ ...workspace, permissions: await readRules(workspace) })));
+  eachProject(workspaces, 'permissions', (content) => ({ permissions: joinRules(content?.permissions) }));
 
-const readRules = async ({ workspaceId }: AttachedWorkspaceMeta): Promise<PermissionRules> =>
-  joinRules((await fetchWorkspaceContentTabSafe(workspaceId, 'permissions'))?.permissions);
+const eachProject = <Found extends object>(
+  workspaces: AttachedWorkspaceMeta[],
+  tab: string,
+  found: (content: WorkspaceContentTab | null) => Found,
+) =>
+  Promise.all(
+    workspaces.map((workspace) =>
+      partlyRead(async (miss) => ({
+        ...workspace,
+        ...found(await fetchWorkspaceContentTabSafe(workspace.workspaceId, tab, miss)),
+      })),
+    ),
+  );

@@ -7,6 +7,7 @@ import { SAVED_AT_ONCE } from '../../store/agent-fields';
 import { type AgentForm, saveSwitches, useAgentForm } from '../../store/useAgentEdits';
 import { useAgentsStore } from '../../store/useAgentsStore';
 import { Button } from '../shared/Button';
+import { PartlyReadContext } from '../shared/ExtensionSection';
 import { MessageBox } from '../shared/MessageBox';
 import { SpinnerLine } from '../shared/Spinner';
 import { Tabs } from '../shared/Tabs';
@@ -164,7 +165,9 @@ function ContentTab({ tab, agent, form }: PanelProps) {
   const refresh = useCallback(() => useAgentsStore.getState().reloadEditorTab(slug, known), [slug, known]);
   useEffect(() => void useAgentsStore.getState().loadEditorTab(slug, known), [slug, known]);
   const loading = !entry || entry.loading;
-  const problem = entry?.error && (
+  const unread = entry?.data?.unread;
+  const error = entry?.error ?? unread;
+  const problem = error && (
     <MessageBox
       tone="error"
       className="mb-4 items-center"
@@ -174,7 +177,7 @@ function ContentTab({ tab, agent, form }: PanelProps) {
         </Button>
       }
     >
-      {entry.error}
+      {error}
     </MessageBox>
   );
   if (known === 'persona') {
@@ -192,7 +195,9 @@ function ContentTab({ tab, agent, form }: PanelProps) {
     <>
       {problem}
       {ContentPanel ? (
-        <ContentPanel content={entry.data} form={form} agentSlug={slug} onRefresh={refresh} />
+        <PartlyReadContext value={unread !== undefined}>
+          <ContentPanel content={entry.data} form={form} agentSlug={slug} onRefresh={refresh} />
+        </PartlyReadContext>
       ) : (
         <SchedulesPanel content={entry.data} agent={agent} onRefresh={refresh} />
       )}

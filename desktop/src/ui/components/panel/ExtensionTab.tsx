@@ -3,6 +3,7 @@ import type { LinkedWorkspaceGroup, SessionPanelContent } from '../../../shared/
 import { useAppStore } from '../../store/useAppStore';
 import type { PanelContentTab } from '../../store/useSessionConfigStore';
 import { ContactsSection } from '../shared/ContactsSection';
+import { PartlyReadContext } from '../shared/ExtensionSection';
 import { HooksSection } from '../shared/HooksSection';
 import { Loaded } from '../shared/Loaded';
 import { MCPServersSection } from '../shared/MCPServersSection';
@@ -32,14 +33,18 @@ export function ExtensionTab({ tabId, ...subject }: FixedTabProps) {
   useEffect(load, [load, version]);
   const reading = {
     value: entry?.data ?? undefined,
-    error: entry?.error ?? undefined,
+    error: entry?.error ?? entry?.data?.unread,
     isLoading: !entry || entry.loading,
     reload,
   };
   return (
     <div className="min-h-0 flex-1 overflow-y-auto p-3">
       <Loaded reading={reading} loading={`Loading ${names[kind]}...`} failed={`Failed to load ${names[kind]}`}>
-        {(content) => <Extensions content={content} subject={subject} />}
+        {(content) => (
+          <PartlyReadContext value={content.unread !== undefined}>
+            <Extensions content={content} subject={subject} />
+          </PartlyReadContext>
+        )}
       </Loaded>
     </div>
   );

@@ -1,5 +1,7 @@
 import type { ReactNode } from 'react';
 import type { LinkedWorkspaceGroup } from '../../../shared/types';
+import { PartlyReadContext } from '../shared/ExtensionSection';
+import { MessageBox } from '../shared/MessageBox';
 import { mergeClassNames } from '../shared/mergeClassNames';
 import { PathText } from '../shared/PathText';
 import { Chip } from '../sidebar/Chip';
@@ -30,7 +32,7 @@ export const LinkedProjects = <Item,>({ groups, noun, heading, children }: Linke
   );
 
 function LinkedProjectBlock({ group, children }: { group: LinkedWorkspaceGroup; children: ReactNode }) {
-  const { workspaceId, machineName, path, online, isCurrent } = group;
+  const { workspaceId, machineName, path, online, isCurrent, unread } = group;
   return (
     <div className="flex flex-col gap-2 rounded-lg border border-line p-3">
       <div className="flex items-start gap-2">
@@ -49,7 +51,8 @@ function LinkedProjectBlock({ group, children }: { group: LinkedWorkspaceGroup; 
           {isCurrent ? 'active here' : online ? 'available on device' : 'offline on device'}
         </Chip>
       </div>
-      {children}
+      {unread && <MessageBox tone="error">{unread}</MessageBox>}
+      <PartlyReadContext value={unread !== undefined}>{children}</PartlyReadContext>
     </div>
   );
 }

@@ -4,6 +4,7 @@ import { useChange } from '../../lib/useChange';
 import { disabledIn, type SwitchedContent, switched } from '../../store/switched-extensions';
 import { type UserContentTab, useSettingsStore } from '../../store/useSettingsStore';
 import { EmptyState } from '../shared/EmptyState';
+import { PartlyReadContext } from '../shared/ExtensionSection';
 import { HooksSection } from '../shared/HooksSection';
 import { Loaded } from '../shared/Loaded';
 import { MCPServersSection } from '../shared/MCPServersSection';
@@ -41,26 +42,28 @@ export function ExtensionsSection() {
           <Loaded
             reading={{
               value: entry.data ?? undefined,
-              error: entry.error ?? undefined,
+              error: entry.error ?? entry.data?.unread,
               isLoading: entry.loading,
               reload,
             }}
             loading="Loading extensions…"
             failed="Extensions could not be loaded"
           >
-            {(content) =>
-              content.tab === 'permissions' ? (
-                <PermissionsSection
-                  permissions={content.permissions}
-                  permissionsScope="user"
-                  onChanged={reload}
-                  description="Permissions define what your agents can do automatically, what they must ask about, and what they must never do. These rules apply across all agents."
-                  emptyHint="No user-level permissions configured."
-                />
-              ) : (
-                <SwitchedExtensions content={content} reload={reload} />
-              )
-            }
+            {(content) => (
+              <PartlyReadContext value={content.unread !== undefined}>
+                {content.tab === 'permissions' ? (
+                  <PermissionsSection
+                    permissions={content.permissions}
+                    permissionsScope="user"
+                    onChanged={reload}
+                    description="Permissions define what your agents can do automatically, what they must ask about, and what they must never do. These rules apply across all agents."
+                    emptyHint="No user-level permissions configured."
+                  />
+                ) : (
+                  <SwitchedExtensions content={content} reload={reload} />
+                )}
+              </PartlyReadContext>
+            )}
           </Loaded>
         )}
       </Tabs>

@@ -1,5 +1,5 @@
 import { ChevronRight } from 'lucide-react';
-import { useMemo, useState } from 'react';
+import { useContext, useMemo, useState } from 'react';
 import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
 import type { Contact, PermissionLevels, PermissionRules } from '../../../shared/types';
@@ -16,7 +16,7 @@ import {
 import { decideWorkspaceRules } from '../../services/extensions';
 import { AgentAvatar } from './AgentAvatar';
 import { Button } from './Button';
-import type { SectionLook } from './ExtensionSection';
+import { PartlyReadContext, type SectionLook } from './ExtensionSection';
 import { MessageBox } from './MessageBox';
 import { MessagingChoiceControl } from './MessagingChoiceControl';
 import { mergeClassNames } from './mergeClassNames';
@@ -38,6 +38,7 @@ interface ContactsSectionProps extends Pick<SectionLook, 'description' | 'emptyH
 export function ContactsSection(props: ContactsSectionProps) {
   const { contacts, permissions, permissionLevels, permissionLevelsAvailable, workspaceId, onChanged } = props;
   const { description, emptyHint = 'No contacts yet. Agents you connect with will appear here.' } = props;
+  const isPartlyRead = useContext(PartlyReadContext);
   const [saving, setSaving] = useState<readonly string[]>([]);
   const [error, setError] = useState<string | null>(null);
   const groups = useMemo(() => groupRecipientsByOwner(contacts), [contacts]);
@@ -61,7 +62,7 @@ export function ContactsSection(props: ContactsSectionProps) {
   return (
     <section aria-label="Recipients" className="flex min-w-0 flex-col gap-3">
       {description && <p className="text-sm text-pretty text-ink-500">{description}</p>}
-      {groups.length === 0 && <p className="text-pretty text-ink-500">{emptyHint}</p>}
+      {groups.length === 0 && !isPartlyRead && <p className="text-pretty text-ink-500">{emptyHint}</p>}
       {error && <MessageBox tone="error">{error}</MessageBox>}
       {groups.length > 0 && !permissionLevelsAvailable && (
         <MessageBox tone="info">Connect the permissions workspace to manage recipient decisions.</MessageBox>

@@ -44,6 +44,9 @@ interface ExtensionSectionProps<Item> {
   add?: { label: string; dialog: (props: SectionDialogProps) => ReactNode };
 }
 
+/** Around lists that are not whole, as somebody says above them: an empty one then tells nothing. */
+export const PartlyReadContext = createContext(false);
+
 const ErrorContext = createContext<((error: string | null) => void) | undefined>(undefined);
 
 /** A change of one row. Why it failed stands above the list, since the row has no room for it. */
@@ -55,6 +58,7 @@ export function ExtensionSection<Item>(props: ExtensionSectionProps<Item>) {
   const { emptyHint, description, hideTitle, openDialogRef } = look;
   const [isAdding, setAdding] = useState(false);
   const [error, setError] = useState<string | null>(null);
+  const isPartlyRead = useContext(PartlyReadContext);
   const ordered = useScopeOrderedItems(items, scopeOf);
   const hasSeveralScopes = new Set(items.map(scopeOf)).size > 1;
   const canAdd = add !== undefined;
@@ -97,7 +101,7 @@ export function ExtensionSection<Item>(props: ExtensionSectionProps<Item>) {
       {error && <MessageBox tone="error">{error}</MessageBox>}
       {notice}
       {isEmpty ? (
-        <p className="text-pretty text-ink-500 [&_code]:text-sm">{emptyHint ?? defaultHint}</p>
+        !isPartlyRead && <p className="text-pretty text-ink-500 [&_code]:text-sm">{emptyHint ?? defaultHint}</p>
       ) : (
         <ErrorContext value={setError}>
           <ul aria-label={title} className="divide-y divide-line rounded-lg border border-line">
