@@ -143,6 +143,10 @@ test('a hook and a server that were added in the settings count in the conversat
   await expect.poll(rows).toEqual(['filesnode files.js --read-onlystdio']);
 
   await openSettings('Hooks');
+  // Removed, but nobody hears of it: the next press finds it gone.
+  service.control.fail({ method: 'DELETE', path: '/api/hooks', dropAnswer: true });
+  await press(page, 'Remove hook for PreToolUse: *');
+  await page.waitForSelector('main section [role="alert"]');
   await press(page, 'Remove hook for PreToolUse: *');
   await expect.poll(rows).toEqual([]);
   await choose('MCP');
@@ -182,6 +186,24 @@ test('what a project has is seen beside its conversations, and whom the agent ma
   expect(await accessibilityFaults(page, '#right-panel')).toEqual([]);
   await choose('Permissions');
   await expect.poll(rows).toEqual([expect.stringMatching(/^DenyAgentMessaging\(.+\/main:send\)$/)]);
+});
+
+test('rules that cannot be read are not taken for none', async () => {
+  service.control.fail({
+    path: /by-scope/,
+    status: 503,
+    body: { detail: 'Not now.' },
+    times: Number.POSITIVE_INFINITY,
+  });
+  const said = () => page.$eval('main', ({ textContent }) => textContent);
+  await openSettings('Permissions');
+  await expect.poll(said).toContain('Extensions could not be loaded. Not now.');
+  expect(await said()).not.toContain('No user-level permissions');
+  await openPanel('Permissions');
+  await press(page, 'Refresh tab');
+  await expect.poll(said).toContain('Failed to load permissions. Not now.');
+  // What was known before stays in view.
+  expect(await rows()).toHaveLength(1);
 });
 
 test('the help page leads to the support pages', async () => {

@@ -2,7 +2,7 @@
 import { NOT_THE_SERVICE } from '../../shared/api-errors';
 import { isPlainObject, isText } from '../../shared/values';
 import { notifyExtensionsChanged } from '../lib/extension-changes';
-import { apiJson, jsonRequest } from './api-client';
+import { ApiError, apiJson, jsonRequest } from './api-client';
 
 export type PackageKind = 'skill' | 'plugin';
 
@@ -42,8 +42,21 @@ function scopeQuery({ scope, agentSlug, workspaceId }: ExtensionTarget, first: R
 }
 
 async function change(method: string, path: string, body?: object): Promise<void> {
-  await apiJson(path, body ? jsonRequest(method, body) : { method });
-  notifyExtensionsChanged();
+  try {
+    await apiJson(path, body ? jsonRequest(method, body) : { method });
+  } finally {
+    // Also after a failure: with its answer lost it may have been done all the same.
+    notifyExtensionsChanged();
+  }
+}
+
+/** What is gone already, since another device was quicker or an answer was lost, counts as removed. */
+async function remove(path: string, body?: object): Promise<void> {
+  try {
+    await change('DELETE', path, body);
+  } catch (error) {
+    if (!(error instanceof ApiError && error.status === 404)) throw error;
+  }
 }
 
 export const readInstalledItems = async (signal?: AbortSignal): Promise<InstalledItem[]> =>
@@ -74,13 +87,12 @@ export const installPackage = (source: InstallSource, kind: PackageKind, target:
     ...(target.scope === 'workspace' && target.projectDir && { project_dir: target.projectDir }),
   });
 
-export const uninstallPackage = (id: string): Promise<void> =>
-  change('DELETE', `/api/install/${encodeURIComponent(id)}`);
+export const uninstallPackage = (id: string): Promise<void> => remove(`/api/install/${encodeURIComponent(id)}`);
 
 /** Takes away what was put into the user's own folder by other means. */
 export function deleteUserContent(kind: PackageKind, name: string, workspaceId?: string): Promise<void> {
   const query = new URLSearchParams({ kind, name, ...(workspaceId && { workspace_id: workspaceId }) });
-  return change('DELETE', `/api/user/content?${query}`);
+  return remove(`/api/user/content?${query}`);
 }
 
 export interface HookChange {
@@ -92,7 +104,7 @@ export const addHook = (target: ExtensionTarget, hook: HookChange): Promise<void
   change('POST', `/api/hooks/entry/by-scope${scopeQuery(target)}`, hook);
 
 export const removeHook = (target: ExtensionTarget, hook: HookChange): Promise<void> =>
-  change('DELETE', `/api/hooks/entry/by-scope${scopeQuery(target)}`, hook);
+  remove(`/api/hooks/entry/by-scope${scopeQuery(target)}`, hook);
 
 export type RuleSection = 'allow' | 'deny' | 'ask';
 
@@ -100,7 +112,7 @@ export const addPermissionRule = (target: ExtensionTarget, section: RuleSection,
   change('POST', `/api/permissions/entry/by-scope${scopeQuery(target)}`, { section, rule });
 
 export const removePermissionRule = (target: ExtensionTarget, section: RuleSection, rule: string): Promise<void> =>
-  change('DELETE', `/api/permissions/entry/by-scope${scopeQuery(target)}`, { section, rule });
+  remove(`/api/permissions/entry/by-scope${scopeQuery(target)}`, { section, rule });
 
 /** Each of the rules gets this decision in the project, whatever was decided before. */
 export const decideWorkspaceRules = (workspaceId: string, rules: string[], decision: RuleSection): Promise<void> =>
@@ -110,7 +122,7 @@ export const addMcpServer = (target: ExtensionTarget, name: string, server: obje
   change('POST', `/api/mcp/server/by-scope${scopeQuery(target)}`, { name, server });
 
 export const removeMcpServer = (target: ExtensionTarget, name: string): Promise<void> =>
-  change('DELETE', `/api/mcp/server/by-scope${scopeQuery(target, { name })}`);
+  remove(`/api/mcp/server/by-scope${scopeQuery(target, { name })}`);
 
 export type DisabledList = 'disabled_skills' | 'disabled_mcp_servers' | 'disabled_hooks' | 'disabled_plugins';
 

@@ -12,6 +12,7 @@ import {
   fetchWorkspaceStatusOnServer,
   notifySpawnPhase,
   type SpawnPhase,
+  waitForWorkspaceOnlineOnServer,
 } from '../backend-client';
 import { startChildProgram } from '../child-program';
 import { getScriptHostSpawnConfig } from '../script-host-runtime';
@@ -147,6 +148,8 @@ async function spawn({ workspaceId, path, backendUrl, step }: SpawnOptions): Pro
   console.log(`${TAG} spawned workspace=${workspaceId} new_pid=${pid} client_id=${clientId}`);
   if (old) console.log(`${TAG} replaced process workspace=${workspaceId} old_pid=${old.process.pid} new_pid=${pid}`);
   emitChange();
+  // Until the service has heard from it, it is listed as coming up.
+  waitForWorkspaceOnlineOnServer(workspaceId).then(emitChange, reportHandled);
 }
 
 /** A client that runs stays when it is online, can be brought online, or is still coming up. */

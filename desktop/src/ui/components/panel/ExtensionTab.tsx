@@ -42,7 +42,7 @@ export function ExtensionTab({ tabId, ...subject }: FixedTabProps) {
       <Loaded reading={reading} loading={`Loading ${names[kind]}...`} failed={`Failed to load ${names[kind]}`}>
         {(content) => (
           <PartlyReadContext value={content.unread !== undefined}>
-            <Extensions content={content} subject={subject} />
+            <Extensions key={`${subject.sessionId} ${subject.workspaceId}`} content={content} subject={subject} />
           </PartlyReadContext>
         )}
       </Loaded>

@@ -106,6 +106,7 @@ function ProjectSettings({ workspaceId, tab, onTab }: ProjectSettingsProps) {
             )}
             {content && (
               <ProjectContent
+                key={workspaceId}
                 content={content}
                 workspaceId={workspaceId}
                 projectDir={project?.path}

@@ -1,4 +1,6 @@
 /** What concerns the right panel, the workspace list and the user's alerts. */
+import type { WorkspaceListEntry } from '../../../../shared/types';
+import { notifyExtensionsChanged } from '../../../lib/extension-changes';
 import { desktopBridge } from '../../../services/desktop-bridge';
 import { usePanelStore } from '../../usePanelStore';
 import { useSessionConfigStore } from '../../useSessionConfigStore';
@@ -11,6 +13,8 @@ const isForOther = (store: StoreAccess, targetClientId?: string): boolean => {
   const { _clientId } = store.get();
   return Boolean(targetClientId && _clientId && targetClientId !== _clientId);
 };
+
+const isOnline = ({ status }: WorkspaceListEntry): boolean => status === 'online';
 
 export const panelEvents: EventHandlers = {
   'session.panel_content_changed': (store, { sessionId, tabs }) => {
@@ -66,8 +70,12 @@ export const panelEvents: EventHandlers = {
   'workspace.list': (store, { workspaces, error }) => {
     // A refresh that has failed says nothing about other computers: what was known last stays.
     const told = new Set(workspaces.map(({ workspaceId }) => workspaceId));
-    const last = error ? store.get().workspaces.filter(({ workspaceId }) => !told.has(workspaceId)) : [];
+    const before = store.get().workspaces;
+    const last = error ? before.filter(({ workspaceId }) => !told.has(workspaceId)) : [];
     store.set({ workspaces: [...workspaces, ...last], workspaceListError: error ?? null });
+    const wasOnline = new Set(before.filter(isOnline).map(({ workspaceId }) => workspaceId));
+    // What was read of a project while it was away says little about it.
+    if (workspaces.some((one) => isOnline(one) && !wasOnline.has(one.workspaceId))) notifyExtensionsChanged();
   },
 
   'session.sync_recovered': (_store, { sessionId, message }) =>
