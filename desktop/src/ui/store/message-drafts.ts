@@ -8,6 +8,8 @@ import { registerUserReset } from './user-reset';
 export const draftTo = {
   conversation: (id: string): string => `conversation/${id}`,
   address: (address: string): string => `address/${normalizeAddress(address)}`,
+  /** What goes with the answer to a request. */
+  request: (conversationId: string, messageId = ''): string => `request/${conversationId}/${messageId}`,
 };
 
 function draftsOf<Value>(kind: string) {

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { A2AMessage } from '../../../shared/a2a-records';
+import { draftTo, useMessageDraft } from '../../store/message-drafts';
 import { useA2AStore } from '../../store/useA2AStore';
 import { RequestAnswer, RequestCard } from './RequestCard';
 
@@ -14,13 +15,20 @@ interface ConversationRequestCardProps {
 export function ConversationRequestCard(props: ConversationRequestCardProps) {
   const { conversationId, requesterLabel, pendingMessage, fallbackPreview } = props;
   const action = useA2AStore((state) => state.actionInFlight);
-  const [instructions, setInstructions] = useState<string | null>(null);
-  const isOpen = instructions !== null;
   const messageId = pendingMessage?.id ?? null;
+  const [instructions, setInstructions] = useMessageDraft(draftTo.request(conversationId, pendingMessage?.id));
+  const [isOpen, setOpen] = useState(instructions !== '');
+  const toggle = (next: boolean) => {
+    setOpen(next);
+    setInstructions('');
+  };
 
   const accept = async () => {
     if (useA2AStore.getState().actionLoading) return;
-    if (await useA2AStore.getState().acceptConversation(conversationId, instructions, messageId)) setInstructions(null);
+    if (await useA2AStore.getState().acceptConversation(conversationId, instructions, messageId)) toggle(false);
+  };
+  const reject = async () => {
+    if (await useA2AStore.getState().rejectConversation(conversationId, messageId)) toggle(false);
   };
   const isAccepting = action === 'accept_conversation';
   const isRejecting = action === 'reject_conversation';
@@ -42,12 +50,10 @@ export function ConversationRequestCard(props: ConversationRequestCardProps) {
       <RequestAnswer isMain onClick={accept}>
         {isAccepting ? 'Accepting...' : isOpen ? 'Accept with instructions' : 'Accept'}
       </RequestAnswer>
-      <RequestAnswer isOpen={isOpen} onClick={() => setInstructions(isOpen ? null : '')}>
+      <RequestAnswer isOpen={isOpen} onClick={() => toggle(!isOpen)}>
         {isOpen ? 'Hide instructions' : 'Add instructions'}
       </RequestAnswer>
-      <RequestAnswer onClick={() => void useA2AStore.getState().rejectConversation(conversationId, messageId)}>
-        {isRejecting ? 'Rejecting...' : 'Ignore'}
-      </RequestAnswer>
+      <RequestAnswer onClick={reject}>{isRejecting ? 'Rejecting...' : 'Ignore'}</RequestAnswer>
     </RequestCard>
   );
 }

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { A2AMessage } from '../../../shared/a2a-records';
+import { draftTo, useMessageDraft } from '../../store/message-drafts';
 import { useA2AStore } from '../../store/useA2AStore';
 import { RequestAnswer, RequestCard } from './RequestCard';
 
@@ -14,8 +15,8 @@ interface ReviewRequestCardProps {
 export function ReviewRequestCard(props: ReviewRequestCardProps) {
   const { conversationId, senderLabel, pendingMessage, fallbackPreview } = props;
   const action = useA2AStore((state) => state.actionInFlight);
-  const [reply, setReply] = useState('');
-  const [isOpen, setOpen] = useState(false);
+  const [reply, setReply] = useMessageDraft(draftTo.request(conversationId, pendingMessage?.id));
+  const [isOpen, setOpen] = useState(reply !== '');
 
   const resolve = async (decision: 'accept' | 'thats_me' | 'ignore') => {
     const { actionLoading, resolveConversation } = useA2AStore.getState();
