@@ -1,6 +1,8 @@
 /** What runs beside the application for the signed-in user: the loopback broker and the background bridge. */
 import { execFileSync } from 'node:child_process';
+import { once } from 'node:events';
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
+import { connect } from 'node:net';
 import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -124,6 +126,10 @@ test('after a sign-out nothing is handed out or left running', async () => {
   expect([reply.status, await reply.json(), user_id]).toEqual([401, { error: 'not_authenticated' }, null]);
   expect(readdirSync(kavu('local-brokers'))).toEqual([]);
   await expect.poll(runtimes).toEqual([]);
+  // As browsers keep them; nothing is ever asked on it.
+  const spare = connect(Number(new URL(origin!).port), '127.0.0.1');
+  await once(spare, 'connect');
   await application.quit();
+  expect(application.output()).not.toContain('Not everything stopped in time');
   expect(existsSync(kavu('local-broker.json'))).toBe(false);
 });

@@ -3,6 +3,8 @@ import { createServer, type IncomingMessage, type RequestListener, type ServerRe
 import type { AddressInfo } from 'node:net';
 
 const BODY_LIMIT = 64 * 1024;
+/** What was asked before the end may still be answered for so long. */
+const CLOSE_MS = 1000;
 
 /** The whole request body as text; fails with "Request body is too large" beyond the limit. */
 export async function readBoundedBody(request: IncomingMessage, limit = BODY_LIMIT): Promise<string> {
@@ -29,7 +31,7 @@ export function answerJson(
 
 export interface LoopbackServer {
   readonly port: number;
-  /** Takes no new connections and resolves when the accepted requests have been answered. */
+  /** Takes no new connections and resolves when the accepted requests have been answered, or soon after. */
   close(): Promise<void>;
 }
 
@@ -46,6 +48,8 @@ export function listenOnLoopback(handler: RequestListener, port = 0): Promise<Lo
           new Promise((closed) => {
             server.close(() => closed());
             server.closeIdleConnections();
+            // Browsers keep spare connections on which nothing is ever asked.
+            setTimeout(() => server.closeAllConnections(), CLOSE_MS);
           }),
       });
     });
