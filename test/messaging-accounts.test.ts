@@ -1,5 +1,7 @@
 /** Chat accounts of people, served by this computer, reach their agents. */
 import { appendFileSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -77,6 +79,48 @@ test('an account is paired, and what people write reaches the agent in order, wi
   expect(sent('wechat')[0]).toMatchObject({ type: 'reply', conversationId: 'family' });
 });
 
+test('what is written while the service is away or refuses for a while reaches the agent once, and in order', async () => {
+  const { control } = service;
+  const [main] = control.threads(user.userId).filter(({ isDefault }) => isDefault);
+  const heard = () =>
+    control
+      .transcript(main!.threadId)
+      .filter(({ type }) => type === 'user_message')
+      .map(({ data }) => data.content);
+  await expect.poll(() => heard().length).toBe(10);
+  const inbound = { method: 'POST', path: '/api/channels/wechat/bridge-inbound' };
+  control.fail({ ...inbound, dropAnswer: true });
+  control.fail({ ...inbound, status: 429 });
+  control.fail({ ...inbound, status: 502, body: '<html>Bad gateway</html>' });
+  control.fail({ method: 'POST', path: '/api/channels/media/upload', status: 503 });
+  const write = (content: string, file = {}) =>
+    onPhone('wechat', { do: 'message', conversationId: 'family', senderName: 'Bo', content, ...file });
+  write('One', { mediaPath: join(desk.folder, 'picture-9.png') });
+  write('Two');
+  await expect.poll(() => heard().length).toBe(12);
+  expect(arrived('wechat').at(-1)).toMatchObject({ content: 'Two' });
+  expect(arrived('wechat').at(-2)).toMatchObject({ content: 'One', mediaStatus: 'available' });
+  await control.goDown();
+  write('Three');
+  await expect.poll(() => application.output()).toContain('trying again: fetch failed');
+  await control.comeBack();
+  await expect.poll(() => heard().slice(10)).toEqual(['One', 'Two', 'Three']);
+});
+
+test('a file without an end is left out', async () => {
+  const storage = createServer((_, response) => {
+    const pour = () =>
+      void (response.write(Buffer.alloc(1_000_000)) ? setImmediate(pour) : response.once('drain', pour));
+    pour();
+  });
+  await new Promise<void>((resolve) => storage.listen(0, '127.0.0.1', resolve));
+  const mediaUrl = `http://127.0.0.1:${(storage.address() as AddressInfo).port}/film`;
+  onPhone('wechat', { do: 'message', conversationId: 'family', senderName: 'Bo', content: 'A film', mediaUrl });
+  await expect.poll(() => arrived('wechat').at(-1)).toMatchObject({ content: 'A film', mediaStatus: 'unavailable' });
+  storage.closeAllConnections();
+  storage.close();
+});
+
 test('requests of the service are answered, refused ones and those without a bridge too', async () => {
   await pair('whatsapp');
   onPhone('whatsapp', { do: 'message', conversationId: 'team', senderName: 'Cy', content: 'Hello' });
@@ -112,6 +156,12 @@ test('requests of the service are answered, refused ones and those without a bri
 });
 
 test('a bridge that dies is gone at once, comes back with the next start, and ends when its account is off', async () => {
+  const { pid } = await stateOf('wechat');
+  process.kill(pid!, 'SIGSTOP');
+  await page.evaluate(() => (globalThis as PageScope).desktopBridge.wechat.stopBridge('ada'));
+  expect(() => process.kill(pid!, 0)).toThrow('ESRCH');
+  await page.evaluate(() => (globalThis as PageScope).desktopBridge.wechat.startBridge('ada'));
+  await expect.poll(() => stateOf('wechat')).toMatchObject({ status: 'connected' });
   onPhone('wechat', { do: 'crash' });
   await expect.poll(() => stateOf('wechat')).toEqual({ accountId: 'ada', status: 'stopped' });
   await application.kill();
@@ -120,20 +170,26 @@ test('a bridge that dies is gone at once, comes back with the next start, and en
   await expect.poll(() => stateOf('whatsapp')).toMatchObject({ status: 'connected' });
   await application.quit();
 
-  await fetch(`${service.url}/api/channels/wechat/toggle`, {
-    method: 'POST',
-    headers: {
-      Authorization: `Bearer ${service.control.issueTokens(user.userId).accessToken}`,
-      'Content-Type': 'application/json',
-    },
-    body: JSON.stringify({ agent_slug: 'main', account_id: 'ada', enabled: false }),
-  });
+  const switchElsewhere = (enabled: boolean) =>
+    fetch(`${service.url}/api/channels/wechat/toggle`, {
+      method: 'POST',
+      headers: {
+        Authorization: `Bearer ${service.control.issueTokens(user.userId).accessToken}`,
+        'Content-Type': 'application/json',
+      },
+      body: JSON.stringify({ agent_slug: 'main', account_id: 'ada', enabled }),
+    });
+  await switchElsewhere(false);
   await start();
   await expect.poll(() => stateOf('whatsapp')).toMatchObject({ status: 'connected' });
   await expect.poll(() => stateOf('wechat')).toMatchObject({ status: 'stopped' });
+  await application.quit();
+  await switchElsewhere(true);
+  await start();
+  await expect.poll(() => stateOf('wechat')).toMatchObject({ status: 'connected' });
 });
 
-test('no message goes out in the name of the next user', async () => {
+test('no message goes out in the name of the next user, who has no way into the chats of the last one', async () => {
   const before = arrived('whatsapp').length;
   const uploads = () => service.control.requests('POST', '/api/channels/media/upload').length;
   const uploadsBefore = uploads();
@@ -146,4 +202,6 @@ test('no message goes out in the name of the next user', async () => {
   expect(await stateOf('whatsapp')).toEqual({ accountId: 'ada', status: 'stopped' });
   await new Promise((resolve) => setTimeout(resolve, 2000));
   expect(arrived('whatsapp')).toHaveLength(before);
+  await page.evaluate(() => (globalThis as PageScope).desktopBridge.whatsapp.startBridge('ada'));
+  await expect.poll(() => stateOf('whatsapp')).toMatchObject({ status: 'qr' });
 });

@@ -70,6 +70,8 @@ export function register(app: App, service: Service): void {
     return c.json({ media_id: id, media_url: `/api/channels/media/${id}`, filename: name, mime_type: type });
   });
 
+  /** A message whose answer was lost is sent again. */
+  const received = new Set<string>();
   app.post('/api/channels/:channel/bridge-inbound', async (c) => {
     const name = c.req.param('channel');
     const message = await readBody(c);
@@ -79,7 +81,9 @@ export function register(app: App, service: Service): void {
       return isSame && agentsOf(service).find(c.var.userId, one.agentId);
     });
     if (!channel) refuse(404, 'No agent has this account.');
-    void answer(c.var.userId, channel, message);
+    const key = [c.var.userId, name, accountId, textOf(message.id)].join(' ');
+    if (!textOf(message.id) || !received.has(key)) void answer(c.var.userId, channel, message);
+    received.add(key);
     return c.json({ received: true });
   });
 

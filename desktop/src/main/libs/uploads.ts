@@ -1,7 +1,7 @@
 /** Files that the page uploads to the service. */
 import type { UploadFileRequest } from '../../shared/types';
 import { getAuthHeader } from './auth';
-import { backendUrl, bodyText, renewSessionAfter } from './backend-client';
+import { backendUrl, bodyText, failureOf, renewSessionAfter } from './backend-client';
 
 export async function uploadFile(request: UploadFileRequest): Promise<unknown> {
   const form = new FormData();
@@ -19,6 +19,6 @@ export async function sendForm(
 ): Promise<unknown> {
   const reply = await fetch(backendUrl(path), { method: 'POST', headers, body, signal });
   renewSessionAfter(reply, headers);
-  if (!reply.ok) throw new Error((await bodyText(reply)) || `Upload failed (${reply.status})`);
+  if (!reply.ok) throw failureOf(reply, (await bodyText(reply)) || `Upload failed (${reply.status})`);
   return reply.json();
 }

@@ -102,6 +102,7 @@ export const stopAllWeChatBridges = bridges.stopAll;
 export const cleanupOrphanedWeChatBridges = bridges.cleanupOrphans;
 export const getWeChatBridgeStatus = bridges.status;
 export const autoStartWeChatBridges = bridges.autoStart;
+export const comeBackToWeChat = bridges.comeBack;
 
 const lateText = (accountId: string): string => `Timed out waiting for WeChat bridge reply for ${accountId}`;
 

@@ -68,6 +68,7 @@ export const stopAllWhatsAppBridges = bridges.stopAll;
 export const cleanupOrphanedBridges = bridges.cleanupOrphans;
 export const getWhatsAppBridgeStatus = bridges.status;
 export const autoStartBridges = bridges.autoStart;
+export const comeBackToWhatsApp = bridges.comeBack;
 
 /** Passes a message of the service on as it is. Without a bridge that reads it is dropped. */
 export async function sendToBridge(accountId: string, message: unknown): Promise<void> {

@@ -2,6 +2,7 @@ export { bodyText } from './body-text';
 export * from './chat';
 export { dropOldConnections, isConnectedFrom, patientFetch } from './connections';
 export * from './conversations';
+export { mayPassLater, RequestFailedError } from './repeated-reads';
 export {
   authorize,
   type BackendRequestOptions,
@@ -14,6 +15,7 @@ export {
   backendUrl,
   deviceHeaders,
   type FailureOptions,
+  failureOf,
   type HeaderRecord,
   pathSegment,
   REPLY_MS,

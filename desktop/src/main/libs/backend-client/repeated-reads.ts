@@ -56,6 +56,9 @@ function mayPass(error: unknown): boolean {
   return error instanceof TypeError || error instanceof SyntaxError || (error as Error)?.name === 'TimeoutError';
 }
 
+/** For whoever has more time than a reader: also a service that only wants to be left alone passes. */
+export const mayPassLater = (error: unknown): boolean => isRest(error) || mayPass(error);
+
 /** In seconds, or as a date. */
 export function retryAfterMs(answer: Response): number | undefined {
   const text = answer.headers.get('retry-after');

@@ -173,10 +173,11 @@ export async function throwThreadScopedResponseError(answer: Response, threadId:
   throw new ThreadUnavailableError(threadId, await failureText(answer, () => 'Conversation not found'));
 }
 
+export const failureOf = (answer: Response, text: string): RequestFailedError =>
+  new RequestFailedError(text, answer.status, isOwnAnswer(answer), retryAfterMs(answer));
+
 async function throwFailure(answer: Response, fallback?: FailureOptions['fallback']): Promise<never> {
-  const isOwn = isOwnAnswer(answer);
-  const text = await failureText(answer, fallback);
-  throw new RequestFailedError(text, answer.status, isOwn, retryAfterMs(answer));
+  throw failureOf(answer, await failureText(answer, fallback));
 }
 
 /** Sends one request as the signed-in user; an answer that is no success fails with its text. */

@@ -1,11 +1,19 @@
 /** Brings a message that has come to an account on this computer to the service, with its file. */
-import { readFile } from 'node:fs/promises';
+import { createReadStream } from 'node:fs';
+import { setTimeout as pause } from 'node:timers/promises';
+import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
 import { asPlainObject, type Fields, isText } from '../../../shared/values';
-import { authorize, backendCall, type HeaderRecord } from '../backend-client';
+import { authorize, backendCall, type HeaderRecord, mayPassLater, RequestFailedError } from '../backend-client';
 import { sendForm } from '../uploads';
 
 const MEDIA_MS = 60_000;
+/** As much as may go with a prompt. */
+const MEDIA_BYTES = 50 * 1024 * 1024;
+
+/** For so long after its arrival a message is sent again while the service is away. Later ones wait behind it. */
+const KEPT_MS = 3 * 60_000;
+const PAUSES_MS = [500, 1000, 2000, 5000, 10_000];
 
 export interface InboundMessage {
   media: MessageMedia | null;
@@ -23,39 +31,62 @@ export interface MessageMedia {
 export interface MessageSource {
   channel: string;
   accountId: string;
+  /** On the clock of `performance.now`, which doesn't count the computer's sleep. */
+  arrivedAt: number;
   /** False once the user whose account it is has gone. */
   isWanted: () => boolean;
 }
 
-/** Never fails: a message that could not be brought over is not sent again. */
+/** Never fails: a message that the service refuses, or that it can't be brought in time, is given up. */
 export async function relayInboundMessage(source: MessageSource, read: () => InboundMessage): Promise<void> {
-  const { channel, accountId, isWanted } = source;
+  const { channel, accountId, arrivedAt, isWanted } = source;
   const tag = `[${channel}-bridge:${accountId}]`;
   try {
     const { media, body } = read();
-    const authorization = await authorize();
-    if (!isWanted()) return;
-    const stored = media && (await storeMedia(source, media, authorization, tag));
-    if (!isWanted()) return;
-    const path = `/api/channels/${channel}/bridge-inbound`;
-    await backendCall(path, { method: 'POST', body: body(stored ?? {}), authorization });
+    let stored: Fields | null = null;
+    for (let attempt = 0; isWanted(); attempt += 1) {
+      let authorization: HeaderRecord | null = null;
+      try {
+        authorization = await authorize();
+        if (media && isWanted()) stored ??= await storeMedia(source, media, authorization, tag);
+        if (!isWanted()) return;
+        const path = `/api/channels/${channel}/bridge-inbound`;
+        return await backendCall(path, { method: 'POST', body: body(stored ?? {}), authorization });
+      } catch (error) {
+        // Without a token nothing was sent yet: it can't be renewed now, or the user is just leaving.
+        const isPassing = !authorization || mayBeSentAgain(error, body({}).id !== undefined);
+        if (!isPassing || isLate(arrivedAt)) throw error;
+        reportHandled(error);
+        console.warn(`${tag} Inbound relay failed, trying again: ${errorText(error)}`);
+        const rest = error instanceof RequestFailedError ? error.retryAfterMs : undefined;
+        await pause(rest ?? PAUSES_MS[Math.min(attempt, PAUSES_MS.length - 1)], undefined, { ref: false });
+      }
+    }
   } catch (error) {
     reportHandled(error);
     console.error(`${tag} Failed to relay inbound message:`, error);
   }
 }
 
+const isLate = (arrivedAt: number): boolean => performance.now() - arrivedAt > KEPT_MS;
+
+/** Where the answer was lost, the service may have the message; it knows it again by its id alone. */
+function mayBeSentAgain(error: unknown, hasId: boolean): boolean {
+  const isAnswered = error instanceof RequestFailedError;
+  return (isAnswered && error.status === 401) || (mayPassLater(error) && (isAnswered || hasId));
+}
+
+/** Fails where the service may take the file later. A message whose file can't be had goes without it. */
 async function storeMedia(
-  { channel, accountId }: MessageSource,
+  { channel, accountId, arrivedAt }: MessageSource,
   { source, name, type }: MessageMedia,
   authorization: HeaderRecord,
   tag: string,
 ): Promise<Fields> {
+  const signal = AbortSignal.timeout(MEDIA_MS);
   try {
-    const signal = AbortSignal.timeout(MEDIA_MS);
-    const bytes = 'path' in source ? await readFile(source.path) : await download(source.url, signal);
     const form = new FormData();
-    form.append('file', new Blob([new Uint8Array(bytes)], { type }), name);
+    form.append('file', new Blob(await readMedia(source, signal), { type }), name);
     form.append('channel', channel);
     form.append('account_id', accountId);
     const reply = asPlainObject(await sendForm('/api/channels/media/upload', form, authorization, signal));
@@ -67,16 +98,33 @@ async function storeMedia(
       mediaStatus: 'available',
     };
   } catch (error) {
+    if (mayBeSentAgain(error, true) && !signal.aborted && !isLate(arrivedAt)) throw error;
     reportHandled(error);
     console.error(`${tag} Media upload failed:`, error);
     return { mediaStatus: 'unavailable' };
   }
 }
 
+async function readMedia(source: MessageMedia['source'], signal: AbortSignal): Promise<Uint8Array<ArrayBuffer>[]> {
+  try {
+    const chunks: Uint8Array<ArrayBuffer>[] = [];
+    let size = 0;
+    for await (const chunk of 'path' in source ? createReadStream(source.path) : await download(source.url, signal)) {
+      size += chunk.length;
+      if (size > MEDIA_BYTES) throw new Error(`It is larger than ${MEDIA_BYTES} bytes`);
+      chunks.push(chunk);
+    }
+    return chunks;
+  } catch (error) {
+    // No failure of the service, whatever it looks like.
+    throw new Error('The file cannot be read', { cause: error });
+  }
+}
+
 /** The messaging network's own storage knows nothing of our user: no token goes there. */
-async function download(url: string, signal: AbortSignal): Promise<ArrayBuffer> {
+async function download(url: string, signal: AbortSignal): Promise<ReadableStream<Uint8Array<ArrayBuffer>>> {
   if (!/^https?:/i.test(url)) throw new Error('The file has no address on the web');
   const reply = await fetch(url, { signal });
-  if (!reply.ok) throw new Error(`Source media fetch failed: ${reply.status}`);
-  return reply.arrayBuffer();
+  if (!reply.ok || !reply.body) throw new Error(`Source media fetch failed: ${reply.status}`);
+  return reply.body;
 }

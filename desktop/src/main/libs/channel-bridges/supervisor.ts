@@ -4,7 +4,7 @@
  */
 import type { ChildProcess } from 'node:child_process';
 import { existsSync } from 'node:fs';
-import { mkdir } from 'node:fs/promises';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { app } from '../../../platform';
 import { keyedQueue } from '../../../shared/async';
@@ -13,12 +13,17 @@ import type { ChannelBridgeState, ChannelBridgeStatus } from '../../../shared/ty
 import { asPlainObject, type Fields } from '../../../shared/values';
 import { pushToMainWindow } from '../../main-window';
 import { enabledBridgeAccounts } from '../agent-store';
+import { getSafeUserId } from '../auth';
 import { isChildRunning, readChildLines, startChildProgram, writeChildLine } from '../child-program';
+import { terminatePid } from '../process-end';
 import { isRecordedProgram, openProcessFile, type ProcessRecord } from '../process-file';
 import { getScriptHostSpawnConfig, productScript } from '../script-host-runtime';
 import { type InboundMessage, relayInboundMessage } from './relay';
 
 export type BridgeChannel = 'wechat' | 'whatsapp';
+
+/** In an account's folder: the user who has paired it. */
+const OWNER_FILE = 'kavu-user';
 
 export interface RunningBridge extends Omit<ChannelBridgeStatus, 'pid'> {
   process: ChildProcess;
@@ -56,6 +61,12 @@ interface TrackedBridgeRecord extends ProcessRecord {
   startedAt: number;
 }
 
+async function signedInUser(): Promise<string> {
+  const userId = await getSafeUserId();
+  if (!userId) throw new Error('Sign in to use messaging accounts.');
+  return userId;
+}
+
 export class ChannelBridges {
   private readonly running = new Map<string, RunningBridge>();
   private readonly pending = new Map<string, PendingBridgeRequest>();
@@ -84,19 +95,13 @@ export class ChannelBridges {
   readonly stop = (accountId: string): Promise<void> =>
     this.inTurn(accountId, async () => {
       const bridge = this.running.get(accountId);
-      if (!bridge) return;
-      this.kill(bridge);
-      this.running.delete(accountId);
-      this.tracked.delete(accountId);
-      this.tell(accountId, 'stopped');
+      if (bridge) await this.end(bridge);
     });
 
-  readonly stopAll = (): void => {
+  readonly stopAll = async (): Promise<void> => {
     this.era = {};
-    for (const bridge of this.running.values()) this.kill(bridge);
     this.failRequests('shutDown');
-    this.running.clear();
-    this.tracked.clear();
+    await Promise.all([...this.running.values()].map((bridge) => this.end(bridge)));
   };
 
   readonly status = (accountId: string): ChannelBridgeStatus => {
@@ -107,18 +112,13 @@ export class ChannelBridges {
   };
 
   /** At the start: ends what an earlier run has left behind. */
-  readonly cleanupOrphans = (): void => {
+  readonly cleanupOrphans = async (): Promise<void> => {
     const records = this.tracked.all();
     if (records.length === 0) return;
-    for (const record of records) {
-      if (!isRecordedProgram(record, this.name)) continue;
-      try {
-        process.kill(record.pid, 'SIGTERM');
-      } catch (error) {
-        reportHandled(error);
-        console.error(`[${this.name}] Failed to kill orphan ${record.pid}:`, error);
-      }
-    }
+    const orphans = records.filter((record) => isRecordedProgram(record, this.name));
+    await Promise.all(
+      orphans.map(({ pid, accountId }) => terminatePid(`[${this.name}]`, pid, `orphaned bridge ${accountId}`)),
+    );
     this.tracked.clear();
   };
 
@@ -128,8 +128,7 @@ export class ChannelBridges {
     try {
       for (const accountId of await enabledBridgeAccounts(this.kind.channel)) {
         if (era !== this.era) return;
-        if (this.kind.isPaired(this.folderOf(accountId), accountId)) await this.startQuietly(accountId);
-        else console.log(`[${this.name}] Skipping auto-start for ${accountId}: no prior session state`);
+        await this.comeBack(accountId);
       }
     } catch (error) {
       reportHandled(error);
@@ -137,15 +136,21 @@ export class ChannelBridges {
     }
   };
 
-  private async startQuietly(accountId: string): Promise<void> {
-    console.log(`[${this.name}] Auto-starting bridge for account ${accountId}`);
+  /** Starts an account that is switched on, if it was paired here. Never fails. */
+  readonly comeBack = async (accountId: string): Promise<void> => {
+    const { era } = this;
     try {
+      if (!this.kind.isPaired(await this.folderOf(accountId, await signedInUser()), accountId)) {
+        return console.log(`[${this.name}] Skipping auto-start for ${accountId}: no prior session state`);
+      }
+      if (era !== this.era) return;
+      console.log(`[${this.name}] Auto-starting bridge for account ${accountId}`);
       await this.start(accountId);
     } catch (error) {
       reportHandled(error);
       console.error(`[${this.name}] Failed to auto-start bridge for ${accountId}:`, error);
     }
-  }
+  };
 
   /** Fails when the account has no bridge that reads. */
   write(accountId: string, command: unknown): Promise<void> {
@@ -189,28 +194,36 @@ export class ChannelBridges {
     pushToMainWindow(`${this.kind.channel}:status`, { accountId, status, ...details });
   }
 
-  /** The account's name comes from outside and must stay one folder. */
-  private folderOf(accountId: string): string {
+  /**
+   * The account's name comes from outside and must stay one folder. Another user of this computer may have an account
+   * of the same name, and must not get into this one's chats.
+   */
+  private async folderOf(accountId: string, userId: string): Promise<string> {
     if (!accountId || accountId === '.' || accountId === '..' || /[/\\\0]/.test(accountId)) {
       throw new Error(`Invalid account id: ${accountId}`);
     }
-    return join(app.userDataFolder, this.kind.channel, accountId);
+    const folder = join(app.userDataFolder, this.kind.channel, accountId);
+    const owner = await readFile(join(folder, OWNER_FILE), 'utf8').catch(() => userId);
+    return owner === userId ? folder : join(folder, 'users', userId);
   }
 
   private async startIn(era: object, accountId: string): Promise<void> {
     const current = this.running.get(accountId);
     if (era !== this.era || (current && isChildRunning(current.process))) return;
-    const folder = this.folderOf(accountId);
+    const userId = await signedInUser();
+    if (era !== this.era) return;
+    const folder = await this.folderOf(accountId, userId);
     const script = productScript(app.isPackaged ? `${this.name}/dist/cli` : 'chat-bridge/dist/cli');
     if (!existsSync(script)) throw new Error(this.kind.missing(script));
     await mkdir(folder, { recursive: true, mode: 0o700 });
+    await writeFile(join(folder, OWNER_FILE), userId);
     const { args, env } = this.kind.start(folder, accountId);
     const missing = `Bundled helper runtime or ${this.name} CLI not found at ${script}`;
     const child = await startChildProgram(getScriptHostSpawnConfig(script, args, env), { missing });
     const bridge: RunningBridge = { process: child, accountId, status: 'connecting', startedAt: Date.now() };
     this.follow(bridge, era);
     // Its user has gone while it started.
-    if (era !== this.era) return this.kill(bridge);
+    if (era !== this.era) return this.end(bridge);
     this.running.set(accountId, bridge);
     if (child.pid) this.tracked.set({ pid: child.pid, accountId, startedAt: bridge.startedAt, cliPath: script });
     this.tell(accountId, 'connecting');
@@ -261,7 +274,7 @@ export class ChannelBridges {
 
   /** One message after the other, so that a picture isn't overtaken by the words about it. */
   private relay(line: Fields, accountId: string, isWanted: () => boolean): void {
-    const source = { channel: this.kind.channel, accountId, isWanted };
+    const source = { channel: this.kind.channel, accountId, isWanted, arrivedAt: performance.now() };
     void this.inTurn(`message ${accountId}`, () =>
       relayInboundMessage(source, () => this.kind.toInbound(line, accountId)),
     );
@@ -274,12 +287,10 @@ export class ChannelBridges {
     }
   }
 
-  private kill({ process: child, accountId }: RunningBridge): void {
-    try {
-      child.kill('SIGTERM');
-    } catch (error) {
-      reportHandled(error);
-      console.error(`[${this.name}] Failed to kill bridge ${accountId}:`, error);
-    }
+  /** One that hangs is still signed in to the account. What follows from the end is done at the program's exit. */
+  private async end({ process: child, accountId }: RunningBridge): Promise<void> {
+    if (!isChildRunning(child) || child.pid === undefined) return;
+    if (await terminatePid(`[${this.name}]`, child.pid, `bridge ${accountId}`)) return;
+    throw new Error(`The bridge of ${accountId} could not be ended.`);
   }
 }
