@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type LocalService, startService } from '../service';
 import type { AccountTokens } from '../service/control';
 import { accessibilityFaults } from './accessibility';
+import { agentsPage, otherDevice } from './agents-page';
 import { createDesk, press, signIn, startApplication } from './application';
 
 const desk = createDesk();
@@ -11,11 +12,11 @@ let service: LocalService;
 let page: Page;
 let ada: AccountTokens;
 
-/** Another device of the same user. */
-const elsewhere = async (path: string, method = 'GET', body?: object) => {
-  const headers = { Authorization: `Bearer ${ada.accessToken}`, 'Content-Type': 'application/json' };
-  return (await fetch(service.url + path, { method, headers, body: JSON.stringify(body) })).json();
-};
+const { field, typed, text, openTab, open, choose, lookAgain } = agentsPage(() => page);
+const elsewhere = otherDevice(
+  () => service,
+  () => ada,
+);
 const stored = (slug: string) => elsewhere(`/api/agents/${slug}`);
 
 beforeAll(async () => {
@@ -30,19 +31,8 @@ afterAll(async () => {
   await service.close();
 });
 
-const field = (name: string) => page.locator(`::-p-aria([name="${name}"][role="textbox"])`);
-const typed = (name: string) =>
-  page.$eval(`::-p-aria([name="${name}"][role="textbox"])`, (found) => (found as HTMLInputElement).value);
-const text = () => page.$eval('main', ({ textContent }) => textContent);
-const openTab = (name: string) => page.locator(`::-p-aria([name="${name}"][role="tab"])`).click();
-const open = (name: string) => page.locator(`[aria-label="Agents"] li button::-p-text(${name})`).click();
 const refuseNext = (method: string, path: RegExp | string) =>
   service.control.fail({ method, path, status: 503, body: { detail: 'Not now.' } });
-const choose = async (label: string, option: string) => {
-  await page.locator(`::-p-aria([name="${label}"][role="combobox"])`).click();
-  await page.keyboard.type(option);
-  await page.keyboard.press('Enter');
-};
 
 test('a new agent waits in its form until it could be made', async () => {
   await press(page, 'New Agent');
@@ -73,7 +63,7 @@ test('what is typed outlasts a refused save, another agent, and news from anothe
   await elsewhere('/api/agents/myscout', 'PATCH', { name: 'Scout II', description: 'Theirs', updated_at });
   await open('Mika');
   await expect.poll(() => typed('Name')).toBe('Mika');
-  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await lookAgain();
   await open('Scout II');
   expect(await typed('Name')).toBe('Scout II');
   expect(await typed('Description')).toBe('Finds things');

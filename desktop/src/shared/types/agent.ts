@@ -50,9 +50,13 @@ export interface AgentDocsState {
   identity_md: string;
   docsAvailable: boolean;
   docsError?: string;
+  /** The version of the agent that they were read with. */
+  docsVersion?: string;
 }
 
 export interface AgentRecord extends AgentDocsState {
+  /** The service's own name for it: a handle can change, and go to another agent. */
+  server_id?: string;
   slug: string;
   card: AgentCard;
   config: AgentConfig;

@@ -9,6 +9,11 @@ export function withVersionedAvatar(agent: AgentRecord): AgentRecord {
   return avatarUrl ? { ...agent, card: { ...agent.card, avatar_url: avatarUrl } } : agent;
 }
 
+/** What an agent is known by for good: its handle can change, and go to another one. */
+export const agentKey = ({ server_id, slug }: Pick<AgentRecord, 'server_id' | 'slug'>): string => server_id ?? slug;
+
+const isSameAgent = (one: AgentRecord, other: AgentRecord): boolean => agentKey(one) === agentKey(other);
+
 /**
  * The newer of two records of an agent, with what only the other one carries: a list brings no documents, and a single
  * agent doesn't say where else it runs.
@@ -17,13 +22,14 @@ export function mergeRecord(held: AgentRecord | undefined, arrived: AgentRecord)
   if (!held) return withVersionedAvatar(arrived);
   const isOvertaken = Date.parse(arrived.updated_at ?? '') < Date.parse(held.updated_at ?? '');
   const newer = isOvertaken ? { ...held } : withVersionedAvatar(arrived);
-  const documents = arrived.docsAvailable || arrived.docsError ? arrived : held;
-  const { soul_md, identity_md, docsAvailable, docsError } = documents;
+  const hasDocuments = arrived.docsAvailable || arrived.docsError;
+  const documents = hasDocuments && !(isOvertaken && held.docsAvailable) ? arrived : held;
+  const { soul_md, identity_md, docsAvailable, docsError, docsVersion = documents.updated_at } = documents;
   return {
     ...newer,
     external_runtime: newer.external_runtime ?? held.external_runtime,
     execution_mode: newer.execution_mode ?? held.execution_mode,
-    ...{ soul_md, identity_md, docsAvailable, docsError },
+    ...{ soul_md, identity_md, docsAvailable, docsError, docsVersion },
   };
 }
 
@@ -31,10 +37,14 @@ export function mergeRecord(held: AgentRecord | undefined, arrived: AgentRecord)
 export const mergeList = (held: AgentRecord[], arrived: AgentRecord[]): AgentRecord[] =>
   arrived.map((agent) =>
     mergeRecord(
-      held.find(({ slug }) => slug === agent.slug),
+      held.find((one) => isSameAgent(one, agent)),
       agent,
     ),
   );
+
+/** An answer about one agent. It brings back none that is gone meanwhile. */
+export const withNewer = (held: AgentRecord[], arrived: AgentRecord): AgentRecord[] =>
+  held.map((agent) => (isSameAgent(agent, arrived) ? mergeRecord(agent, arrived) : agent));
 
 /** What the new-agent form starts from when it copies an agent. */
 export function copyOf(source: AgentRecord): NewAgentDraft {
@@ -42,6 +52,7 @@ export function copyOf(source: AgentRecord): NewAgentDraft {
   const base = card.name.trim() || slug;
   const draft: NewAgentDraft = {
     ...source,
+    server_id: undefined,
     slug: `${slug}-copy`,
     updated_at: undefined,
     card: {

@@ -9,7 +9,8 @@ import { keyedQueue } from '../../shared/async';
 import type { AgentRecord } from '../../shared/types';
 import { keepDrafts, keptDrafts, onDraftsRead } from '../services/drafts';
 import { type AgentField, type AgentFields, fieldsOf, recordParts, SAVED_AT_ONCE } from './agent-fields';
-import { useAgentsStore } from './useAgentsStore';
+import { agentKey } from './agent-records';
+import { takeAgentsError, useAgentsStore } from './useAgentsStore';
 import { userScope } from './user-scope';
 
 interface Edit {
@@ -21,10 +22,13 @@ interface Edit {
 
 type Edits = { [Field in AgentField]?: Edit };
 
+/** All by the key of the agent, or of the form for a new one. */
 interface EditsState {
   byAgent: Readonly<Record<string, Edits>>;
   /** Under way to the service. */
   sending: Readonly<Record<string, readonly AgentField[]>>;
+  /** Why switches don't stand yet; null once they do. */
+  refused: Readonly<Record<string, string | null>>;
 }
 
 const DRAFTS = 'agent';
@@ -33,16 +37,18 @@ const AUTO_SAVE_MS = 600;
 
 const isSame = (one: unknown, other: unknown): boolean => JSON.stringify(one) === JSON.stringify(other);
 const fieldNames = (edits: object) => Object.keys(edits) as AgentField[];
-const findAgent = (slug: string) => useAgentsStore.getState().agents.find((agent) => agent.slug === slug);
+const findAgent = (key: string) => useAgentsStore.getState().agents.find((agent) => agentKey(agent) === key);
+const keyOf = (slug: string): string =>
+  agentKey(useAgentsStore.getState().agents.find((agent) => agent.slug === slug) ?? { slug });
 
-export const useAgentEdits = create<EditsState>()(() => ({ byAgent: {}, sending: {} }));
+export const useAgentEdits = create<EditsState>()(() => ({ byAgent: {}, sending: {}, refused: {} }));
 
 const timers = new Map<string, ReturnType<typeof setTimeout>>();
 const inOrder = keyedQueue<string>();
 const user = userScope(() => {
   for (const timer of timers.values()) clearTimeout(timer);
   timers.clear();
-  useAgentEdits.setState({ byAgent: {}, sending: {} });
+  useAgentEdits.setState(useAgentEdits.getInitialState(), true);
 });
 
 function store(key: string, edits: Edits): void {
@@ -78,13 +84,17 @@ const withEdits = (saved: AgentFields, edits: Edits): AgentFields => ({
   ...Object.fromEntries(Object.entries(edits).map(([name, { value }]) => [name, value])),
 });
 
+/** A field that somebody else has changed too, since the user began to. */
+const overtaken = (saved: AgentFields, edits: Edits): Edit | undefined =>
+  Object.entries(edits).find(([name, { base }]) => !isSame(base, saved[name as AgentField]))?.[1];
+
 /**
  * The version that a save names: the newest, unless somebody else has changed one of these very fields. Then it is the
- * one that the user started from, which the service refuses once.
+ * one that the user started from, which the service refuses once. Documents may be older than the rest of the agent.
  */
 function versionFor(agent: AgentRecord, saved: AgentFields, edits: Edits): string | undefined {
-  const overtaken = Object.entries(edits).find(([name, { base }]) => !isSame(base, saved[name as AgentField]));
-  return overtaken?.[1].since ?? agent.updated_at;
+  const isOfDocuments = edits.soul_md || edits.identity_md;
+  return overtaken(saved, edits)?.since ?? ((isOfDocuments && agent.docsVersion) || agent.updated_at);
 }
 
 type Send = (agent: AgentRecord, fields: AgentFields, version: string | undefined, edits: Edits) => Promise<boolean>;
@@ -92,21 +102,28 @@ type Send = (agent: AgentRecord, fields: AgentFields, version: string | undefine
 /** One save of an agent at a time. Each starts from what the one before has left. */
 function save(slug: string, isMeant: (name: AgentField) => boolean, send: Send): Promise<boolean> {
   const isSameUser = user.same();
-  return inOrder(slug, async () => {
-    const agent = isSameUser() && findAgent(slug);
-    if (!agent) return false;
-    const edits = editsOf(slug);
+  const key = keyOf(slug);
+  return inOrder(key, async () => {
+    const edits = editsOf(key);
     const names = fieldNames(edits).filter(isMeant);
     const sent: Edits = Object.fromEntries(names.map((name) => [name, edits[name]]));
-    const saved = fieldsOf(agent);
     const tell = (sending: readonly AgentField[]) =>
-      useAgentEdits.setState((state) => ({ sending: { ...state.sending, [slug]: sending } }));
+      useAgentEdits.setState((state) => ({ sending: { ...state.sending, [key]: sending } }));
+    const attempt = async (tried?: string): Promise<boolean> => {
+      const agent = isSameUser() && findAgent(key);
+      if (!agent) return false;
+      const saved = fieldsOf(agent);
+      const version = versionFor(agent, saved, sent);
+      // Somebody else has changed other things of it: these go on top.
+      if (tried && (version === tried || overtaken(saved, sent))) return false;
+      return (await send(agent, withEdits(saved, sent), version, sent)) || (!tried && attempt(version));
+    };
     tell(names);
-    const isDone = await send(agent, withEdits(saved, sent), versionFor(agent, saved, sent), sent);
+    const isDone = await attempt();
     if (!isSameUser()) return isDone;
     tell([]);
-    const now = editsOf(slug);
-    const version = findAgent(slug)?.updated_at;
+    const now = editsOf(key);
+    const version = findAgent(key)?.updated_at;
     const left = Object.entries(now).flatMap(([name, one]): [string, Edit][] => {
       const before = sent[name as AgentField];
       if (!before) return [[name, one]];
@@ -114,7 +131,7 @@ function save(slug: string, isMeant: (name: AgentField) => boolean, send: Send):
       if (!isDone) return [[name, { ...one, since: version }]];
       return one === before ? [] : [[name, { ...one, base: before.value, since: version }]];
     });
-    store(slug, Object.fromEntries(left));
+    store(key, Object.fromEntries(left));
     return isDone;
   });
 }
@@ -124,73 +141,82 @@ const isForSwitch = (name: AgentField): boolean => SAVED_AT_ONCE.includes(name);
 
 /** Everything that was changed of an agent but its handle, which has a button of its own. */
 export const saveAgent = (slug: string, newSlug?: string): Promise<boolean> => {
-  clearTimeout(timers.get(slug));
+  clearTimeout(timers.get(keyOf(slug)));
   return save(slug, isForButton, async (agent, fields, version, edits) => {
     const { card, config, project } = recordParts(agent, fields);
     const soul = edits.soul_md && fields.soul_md;
     const identity = edits.identity_md && fields.identity_md;
     const { updateAgent } = useAgentsStore.getState();
-    return updateAgent(slug, card, config, version, newSlug, project, soul, identity);
+    return updateAgent(agent.slug, card, config, version, newSlug, project, soul, identity);
   });
 };
 
-/** Gives the agent another handle. What is being typed moves along. */
+/** Gives the agent another handle, with all that was changed of it. */
 export async function renameAgent(slug: string, newSlug: string): Promise<boolean> {
-  if (!(await saveAgent(slug, newSlug))) return false;
-  const { slug: _, ...left } = editsOf(slug);
-  store(slug, {});
-  store(newSlug, { ...left, ...editsOf(newSlug) });
-  if (fieldNames(left).some(isForSwitch)) saveSoon(newSlug);
-  return true;
+  const key = keyOf(slug);
+  const isDone = await saveAgent(slug, newSlug);
+  if (isDone) forgetEdits(key, ['slug']);
+  return isDone;
 }
 
 /** Sends what takes effect at once, on top of what is saved of all the rest. */
 export const saveSwitches = (slug: string): Promise<boolean> => {
-  clearTimeout(timers.get(slug));
-  if (!fieldNames(editsOf(slug)).some(isForSwitch)) return Promise.resolve(true);
+  const key = keyOf(slug);
+  clearTimeout(timers.get(key));
+  if (!fieldNames(editsOf(key)).some(isForSwitch)) return Promise.resolve(true);
   return save(slug, isForSwitch, (agent, fields, version) =>
-    useAgentsStore.getState().updateAgentConfig(slug, recordParts(agent, fields).config, version),
+    useAgentsStore.getState().updateAgentConfig(agent.slug, recordParts(agent, fields).config, version),
   );
 };
+
+/** The same where no "Save" stands beside them: why they were refused stays in sight until they stand. */
+export async function applySwitches(slug: string): Promise<void> {
+  const key = keyOf(slug);
+  const isSameUser = user.same();
+  const reason = (await saveSwitches(slug)) ? null : takeAgentsError();
+  if (isSameUser()) useAgentEdits.setState(({ refused }) => ({ refused: { ...refused, [key]: reason } }));
+}
 
 /** Of an agent that runs elsewhere; the rest of it is changed there. */
 export const saveDescription = (slug: string): Promise<boolean> =>
   save(
     slug,
     (name) => name === 'description',
-    (_agent, { description }, version) =>
-      useAgentsStore.getState().updateAgentMetadata(slug, { description: description.trim() }, version),
+    (agent, { description }, version) =>
+      useAgentsStore.getState().updateAgentMetadata(agent.slug, { description: description.trim() }, version),
   );
 
-function saveSoon(slug: string): void {
-  clearTimeout(timers.get(slug));
-  timers.set(
-    slug,
-    setTimeout(() => void saveSwitches(slug), AUTO_SAVE_MS),
-  );
+function saveSoon(key: string): void {
+  const apply = () => {
+    const agent = findAgent(key);
+    if (agent) void applySwitches(agent.slug);
+  };
+  clearTimeout(timers.get(key));
+  timers.set(key, setTimeout(apply, AUTO_SAVE_MS));
 }
 
-/** What was switched just before the application ended is sent as soon as the agents are known again. */
-function sendLeftovers(): void {
-  for (const [slug, edits] of Object.entries(useAgentEdits.getState().byAgent)) {
-    const agent = findAgent(slug);
-    if (agent && !agent.external_runtime && fieldNames(edits).some(isForSwitch)) saveSoon(slug);
+/** What was switched just before the application ended is sent at its next start, once the agents are known. */
+export function sendLeftovers(): void {
+  const { agentsLoaded, loadAgents } = useAgentsStore.getState();
+  for (const [key, edits] of Object.entries(useAgentEdits.getState().byAgent)) {
+    if (!fieldNames(edits).some(isForSwitch)) continue;
+    if (!agentsLoaded) return void loadAgents();
+    const agent = findAgent(key);
+    if (agent && !agent.external_runtime) saveSoon(key);
   }
 }
 
 useAgentsStore.subscribe((state, before) => {
   if (state.agentsLoaded && !before.agentsLoaded) sendLeftovers();
 });
-onDraftsRead(() => {
-  useAgentEdits.setState({ byAgent: Object.fromEntries(keptDrafts<Edits>(DRAFTS)) });
-  sendLeftovers();
-});
+onDraftsRead(() => useAgentEdits.setState({ byAgent: Object.fromEntries(keptDrafts<Edits>(DRAFTS)) }));
 
 /** Deletes an agent for good, with whatever was being changed of it. */
 export async function removeAgent(slug: string): Promise<boolean> {
-  clearTimeout(timers.get(slug));
+  const key = keyOf(slug);
+  clearTimeout(timers.get(key));
   const isDone = await useAgentsStore.getState().deleteAgent(slug);
-  if (isDone) forgetEdits(slug);
+  if (isDone) forgetEdits(key);
   return isDone;
 }
 
@@ -207,7 +233,7 @@ export interface AgentForm {
 }
 
 interface FormOptions {
-  /** Under which the changes are kept: the handle of an agent, or what else is being made. */
+  /** Under which the changes are kept: that of an agent, or what else is being made. */
   key: string;
   agent: Partial<AgentRecord>;
   /** Switches take effect by themselves. */

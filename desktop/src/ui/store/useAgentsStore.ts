@@ -14,7 +14,7 @@ import type {
 import { onExtensionsChanged } from '../lib/extension-changes';
 import { apiJson, jsonRequest, uploadThroughDesktop } from '../services/api-client';
 import { desktopBridge } from '../services/desktop-bridge';
-import { copyOf, mergeList, mergeRecord, type NewAgentDraft } from './agent-records';
+import { agentKey, copyOf, mergeList, mergeRecord, type NewAgentDraft, withNewer } from './agent-records';
 import {
   type ChannelActions,
   type EditorTabCache,
@@ -98,19 +98,21 @@ export const useAgentsStore = create<AgentsState>()((set, get) => {
   /** What a load has said last. The next one takes that back, and nothing that a change has said. */
   let loadError: string | null = null;
 
-  async function load(): Promise<void> {
+  /** Nobody hears of the failure of one that they haven't asked for. */
+  async function load(isAsked = true): Promise<void> {
     const isCurrent = user.newest();
     set({ loading: true });
     try {
       const arrived = await agentsBridge().getAll();
       if (!isCurrent()) return;
-      set(({ agents, error }) => ({
-        agents: mergeList(agents, arrived),
-        ...{ loading: false, agentsLoaded: true, error: error === loadError ? null : error },
+      set((state) => ({
+        ...listed(state, arrived),
+        ...{ loading: false, agentsLoaded: true, error: state.error === loadError ? null : state.error },
       }));
     } catch (error) {
       reportHandled(error);
       if (!isCurrent()) return;
+      if (!isAsked) return set({ loading: false });
       loadError = errorText(error, 'Failed to load agents');
       set({ loading: false, error: loadError });
     }
@@ -141,11 +143,14 @@ export const useAgentsStore = create<AgentsState>()((set, get) => {
         user.overtake();
         if (!saved) return await load();
         set((state) => replaced(state, slug, saved));
-        void load();
+        void load(false);
       } catch (error) {
         if (isSame() && isAgentConflictError(error)) {
           const isPersonaKnown = get().editorTabCache[slug]?.persona;
           await Promise.all([load(), isPersonaKnown && get().reloadEditorTab(slug, 'persona')]);
+        } else if (isSame()) {
+          // It may have been done all the same.
+          void load(false);
         }
         throw error;
       }
@@ -288,8 +293,9 @@ export const useAgentsStore = create<AgentsState>()((set, get) => {
 
     loadEditorTab: async (slug, tab, { force = false } = {}) => {
       const entry = get().editorTabCache[slug]?.[tab];
-      const isMissing = tab === 'persona' && !get().agents.find((agent) => agent.slug === slug)?.docsAvailable;
-      if (!force && entry?.loaded && !isMissing) return;
+      const agent = get().agents.find((one) => one.slug === slug);
+      const isBehind = tab === 'persona' && !(agent?.docsAvailable && agent.docsVersion === agent.updated_at);
+      if (!force && entry?.loaded && !isBehind) return;
       const isCurrent = user.newest(`${slug} ${tab}`);
       const put = (changed: Parameters<typeof withTab>[3]) =>
         set(({ editorTabCache }) => ({ editorTabCache: withTab(editorTabCache, slug, tab, changed) }));
@@ -329,6 +335,19 @@ onExtensionsChanged(() =>
   useAgentsStore.setState(({ editorTabCache }) => ({ editorTabCache: withStaleExtensions(editorTabCache) })),
 );
 
+/** All agents as the service has them. One that got another handle elsewhere stays the chosen one. */
+function listed({ agents: held, selectedAgentSlug, editorTabCache }: AgentsState, arrived: AgentRecord[]) {
+  const agents = mergeList(held, arrived);
+  const now = (before: AgentRecord) => agents.find((agent) => agentKey(agent) === agentKey(before))?.slug;
+  const chosen = held.find(({ slug }) => slug === selectedAgentSlug);
+  const left = held.filter((agent) => now(agent) !== agent.slug).map(({ slug }) => slug);
+  return {
+    agents,
+    selectedAgentSlug: (chosen && now(chosen)) ?? selectedAgentSlug,
+    editorTabCache: left.length ? withoutAgents(editorTabCache, ...left) : editorTabCache,
+  };
+}
+
 /** An agent after a save. Under a new handle it stays the chosen one, and nothing is left that belonged to the handle. */
 function replaced({ agents, selectedAgentSlug, editorTabCache }: AgentsState, slug: string, saved: AgentRecord) {
   return {
@@ -337,10 +356,6 @@ function replaced({ agents, selectedAgentSlug, editorTabCache }: AgentsState, sl
     editorTabCache: saved.slug === slug ? editorTabCache : withoutAgents(editorTabCache, slug, saved.slug),
   };
 }
-
-/** An answer about one agent. It brings back none that is gone meanwhile. */
-const withNewer = (agents: AgentRecord[], arrived: AgentRecord): AgentRecord[] =>
-  agents.map((agent) => (agent.slug === arrived.slug ? mergeRecord(agent, arrived) : agent));
 
 function agentsBridge() {
   const bridge = desktopBridge()?.agents;

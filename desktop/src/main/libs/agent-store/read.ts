@@ -59,9 +59,10 @@ export async function buildLocalAgentFromServer(
   slug: string,
   serverAgent: unknown,
 ): Promise<AgentRecord> {
-  const { card, config, project, updated_at, slug_last_changed_at } = mapServerAgent(
+  const { server_id, card, config, project, updated_at, slug_last_changed_at } = mapServerAgent(
     serverAgent,
     ensureWorkspaceIn(userRoot, slug),
   );
-  return { slug, card, config, project, updated_at, slug_last_changed_at, ...(await fetchAgentDocsBestEffort(slug)) };
+  const record = { server_id, slug, card, config, project, updated_at, slug_last_changed_at };
+  return { ...record, ...(await fetchAgentDocsBestEffort(slug)) };
 }

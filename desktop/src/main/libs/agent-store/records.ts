@@ -143,7 +143,14 @@ export const isLocalAgent = (machineId: string): boolean => !machineId || machin
 
 export type MappedAgent = Pick<
   AgentRecord,
-  'card' | 'config' | 'project' | 'updated_at' | 'slug_last_changed_at' | 'external_runtime' | 'execution_mode'
+  | 'server_id'
+  | 'card'
+  | 'config'
+  | 'project'
+  | 'updated_at'
+  | 'slug_last_changed_at'
+  | 'external_runtime'
+  | 'execution_mode'
 >;
 
 export function mapServerAgent(serverAgent: unknown, localWorkspacePath: string): MappedAgent {
@@ -151,6 +158,7 @@ export function mapServerAgent(serverAgent: unknown, localWorkspacePath: string)
   const modes = (value: unknown) => (value || ['text/plain']) as string[];
   const optionalText = (value: unknown) => (typeof value === 'string' ? value : undefined);
   return {
+    server_id: optionalText(raw.id),
     card: {
       name: (raw.name ?? '') as string,
       description: (raw.description ?? '') as string,

@@ -4,7 +4,8 @@ import type { AgentEditorTab, AgentRecord } from '../../../shared/types';
 import { useReading } from '../../lib/useReading';
 import { desktopBridge } from '../../services/desktop-bridge';
 import { SAVED_AT_ONCE } from '../../store/agent-fields';
-import { type AgentForm, saveSwitches, useAgentForm } from '../../store/useAgentEdits';
+import { agentKey } from '../../store/agent-records';
+import { type AgentForm, applySwitches, useAgentEdits, useAgentForm } from '../../store/useAgentEdits';
 import { useAgentsStore } from '../../store/useAgentsStore';
 import { Button } from '../shared/Button';
 import { PartlyReadContext } from '../shared/ExtensionSection';
@@ -59,7 +60,9 @@ const normalizeAgentEditorTab = (tab: string | null): AgentEditorPanel =>
 export function AgentEditor({ agent }: { agent: AgentRecord }) {
   const { slug } = agent;
   const [tab, setTab] = useEditorTab();
-  const form = useAgentForm({ key: slug, agent, savesAtOnce: true });
+  const key = agentKey(agent);
+  const form = useAgentForm({ key, agent, savesAtOnce: true });
+  const refusal = useAgentEdits(({ refused }) => refused[key]);
   const chat = useAgentChat(agent, true);
   const { error, saving } = useAgentsStore();
   if (chat.card) return chat.card;
@@ -80,18 +83,17 @@ export function AgentEditor({ agent }: { agent: AgentRecord }) {
             Message
           </Button>
         </header>
-        {error && (
+        {error && <MessageBox tone="error">{error}</MessageBox>}
+        {isUnsent && refusal && (
           <MessageBox
             tone="error"
             action={
-              isUnsent && (
-                <Button variant="secondary" size="sm" onClick={() => void saveSwitches(slug)}>
-                  Try again
-                </Button>
-              )
+              <Button variant="secondary" size="sm" onClick={() => void applySwitches(slug)}>
+                Try again
+              </Button>
             }
           >
-            {error}
+            {refusal}
           </MessageBox>
         )}
         <Tabs label="Agent settings" tabs={AGENT_EDITOR_TABS} current={tab} onChange={setTab}>
@@ -163,7 +165,10 @@ function ContentTab({ tab, agent, form }: PanelProps) {
   const known = AGENT_EDITOR_CONTENT_TABS.includes(tab) ? (tab as AgentEditorTab) : 'persona';
   const entry = useAgentsStore(({ editorTabCache }) => editorTabCache[slug]?.[known]);
   const refresh = useCallback(() => useAgentsStore.getState().reloadEditorTab(slug, known), [slug, known]);
-  useEffect(() => void useAgentsStore.getState().loadEditorTab(slug, known), [slug, known]);
+  useEffect(() => {
+    // They run, fail and end while nobody looks.
+    void useAgentsStore.getState().loadEditorTab(slug, known, { force: known === 'schedules' });
+  }, [slug, known]);
   const loading = !entry || entry.loading;
   const unread = entry?.data?.unread;
   const error = entry?.error ?? unread;

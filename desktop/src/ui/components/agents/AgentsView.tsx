@@ -1,5 +1,6 @@
 import { Bot } from 'lucide-react';
 import { useEffect } from 'react';
+import { agentKey } from '../../store/agent-records';
 import { useAgentsStore } from '../../store/useAgentsStore';
 import { Button } from '../shared/Button';
 import { EmptyState } from '../shared/EmptyState';
@@ -35,12 +36,13 @@ export function AgentsView() {
       </div>
     );
   }
-  if (!agent) return isKnown && <EmptyState isPage title="Agent not found" />;
+  if (!agent)
+    return isKnown && <EmptyState isPage title="Agent not found" text="It may have been deleted on another device." />;
   // Nothing that one agent's page holds comes along to the next.
   return agent.external_runtime ? (
-    <ExternalAgentProfile key={agent.slug} agent={agent} />
+    <ExternalAgentProfile key={agentKey(agent)} agent={agent} />
   ) : (
-    <AgentEditor key={agent.slug} agent={agent} />
+    <AgentEditor key={agentKey(agent)} agent={agent} />
   );
 }
 

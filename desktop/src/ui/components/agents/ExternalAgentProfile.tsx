@@ -4,6 +4,7 @@ import type { AgentRecord } from '../../../shared/types';
 import { formatRelativeTime } from '../../lib/format';
 import { useChange } from '../../lib/useChange';
 import { apiJson } from '../../services/api-client';
+import { agentKey } from '../../store/agent-records';
 import { useA2AStore } from '../../store/useA2AStore';
 import { saveDescription, saveSwitches, useAgentForm } from '../../store/useAgentEdits';
 import { useAgentsStore } from '../../store/useAgentsStore';
@@ -28,7 +29,7 @@ import { useAgentChat } from './useAgentChat';
 export function ExternalAgentProfile({ agent }: { agent: AgentRecord }) {
   const { slug, card } = agent;
   const binding = externalRuntime(agent);
-  const form = useAgentForm({ key: slug, agent });
+  const form = useAgentForm({ key: agentKey(agent), agent });
   const chat = useAgentChat(agent);
   const error = useAgentsStore((state) => state.error);
   const visibility = useVisibility(form);

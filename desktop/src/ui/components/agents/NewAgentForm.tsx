@@ -45,7 +45,6 @@ function Form({ formKey }: { formKey: string }) {
     setCreating(false);
     if (!isDone) return;
     forgetEdits(formKey);
-    forgetEdits(slug);
     photo.forget();
     if (photo.photo) void uploadAgentAvatar(slug, photoFile(photo.photo));
   };

@@ -5,6 +5,7 @@ import { withRequestId } from '../../lib/action-id';
 import { analyticsClient, analyticsConsent, mapAnalyticsScreen } from '../../services/analytics';
 import { desktopBridge } from '../../services/desktop-bridge';
 import { useA2AStore } from '../../store/useA2AStore';
+import { sendLeftovers } from '../../store/useAgentEdits';
 import { useAppStore } from '../../store/useAppStore';
 import { usePanelStore } from '../../store/usePanelStore';
 import { localAgentSessionsOf } from '../../store/usePanelStore/local-agents';
@@ -31,6 +32,7 @@ export function useLayoutStart(connected: boolean, sendEvent: SendEvent): void {
   const localAgentCount = usePanelStore((panel) => localAgentSessionsOf(panel, activeSessionId).length);
 
   useEffect(() => {
+    sendLeftovers();
     void useA2AStore.getState().hydrateCache();
   }, []);
 

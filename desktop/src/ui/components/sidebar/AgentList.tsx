@@ -4,6 +4,7 @@ import type { AgentRecord } from '../../../shared/types';
 import { useChange } from '../../lib/useChange';
 import { removeAgent } from '../../store/useAgentEdits';
 import { takeAgentsError, useAgentsStore } from '../../store/useAgentsStore';
+import { AGENT_REMOVAL_TEXT } from '../agents/agent-removal-text';
 import { Button } from '../shared/Button';
 import { Dialog } from '../shared/Dialog';
 import { EmptyState } from '../shared/EmptyState';
@@ -70,7 +71,6 @@ export function AgentList() {
   );
 }
 
-/** It goes with its conversations, and nothing brings them back. */
 function RemovalDialog({ agent: { slug, card }, onClose }: { agent: AgentRecord; onClose: () => void }) {
   const { isBusy, error, run } = useChange();
   const remove = async () => {
@@ -85,7 +85,7 @@ function RemovalDialog({ agent: { slug, card }, onClose }: { agent: AgentRecord;
       isBusy={isBusy}
       onClose={onClose}
       title={`Delete ${card.name || slug}?`}
-      description="Permanently delete this agent and all of its configuration. This cannot be undone."
+      description={AGENT_REMOVAL_TEXT}
       footer={
         <>
           <Button variant="secondary" disabled={isBusy} onClick={onClose}>

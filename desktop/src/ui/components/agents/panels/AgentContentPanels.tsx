@@ -12,6 +12,7 @@ import { useInstalledItems } from '../../shared/PackagesSection';
 import { PermissionsSection } from '../../shared/PermissionsSection';
 import { PluginsSection } from '../../shared/PluginsSection';
 import { SkillsSection } from '../../shared/SkillsSection';
+import { AGENT_REMOVAL_TEXT } from '../agent-removal-text';
 import { PanelSection } from './PanelSection';
 
 interface ContentPanelProps {
@@ -119,10 +120,7 @@ export function AgentAdvancedPanel({ agentSlug }: { agentSlug: string }) {
   const saving = useAgentsStore((state) => state.saving);
   const remove = useCallback(() => void removeAgent(agentSlug), [agentSlug]);
   return (
-    <PanelSection
-      title="Delete agent"
-      text="Permanently delete this agent and all of its configuration. This cannot be undone."
-    >
+    <PanelSection title="Delete agent" text={AGENT_REMOVAL_TEXT}>
       <ConfirmButton
         variant="destructive"
         size="sm"

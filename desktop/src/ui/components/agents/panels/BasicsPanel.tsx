@@ -162,8 +162,8 @@ function BudgetFields({ form, slug }: PartProps) {
             min={limits.min}
             step="any"
             prefix="$"
+            // Open also while unlimited: who empties it is about to type another number.
             value={budget}
-            disabled={isUnlimited}
             onChange={set}
             className="w-24"
           />

@@ -1,9 +1,10 @@
 import { useMemo, useState } from 'react';
-import type { AgentRecord } from '../../../../shared/types';
+import type { AgentRecord, AgentSchedule } from '../../../../shared/types';
 import { useChange } from '../../../lib/useChange';
 import { apiJson, jsonRequest } from '../../../services/api-client';
 import { desktopBridge } from '../../../services/desktop-bridge';
 import { keepDraft, keptDraft } from '../../../services/drafts';
+import { agentKey } from '../../../store/agent-records';
 import { useAppStore } from '../../../store/useAppStore';
 import { Button } from '../../shared/Button';
 import { ChoiceGroup } from '../../shared/ChoiceGroup';
@@ -29,9 +30,14 @@ import {
 
 interface CreateScheduleDialogProps {
   agent: AgentRecord;
+  /** Those that the agent has. */
+  schedules: readonly AgentSchedule[];
   onClose: () => void;
   onCreated: () => void;
 }
+
+/** Under which the form of an agent's next schedule is kept. */
+export const scheduleDraft = (agent: AgentRecord): string => `agent-schedule:${agentKey(agent)}`;
 
 const numbers = (from: number, to: number) =>
   Array.from({ length: to - from + 1 }, (_, index) => {
@@ -40,8 +46,8 @@ const numbers = (from: number, to: number) =>
   });
 
 /** Asks what an agent is to do by itself, and when. What is typed stays until it is created or given up. */
-export function CreateScheduleDialog({ agent, onClose, onCreated }: CreateScheduleDialogProps) {
-  const draftName = `agent-schedule:${agent.slug}`;
+export function CreateScheduleDialog({ agent, schedules, onClose, onCreated }: CreateScheduleDialogProps) {
+  const draftName = scheduleDraft(agent);
   const home = agent.project?.thread_id.trim() ?? '';
   const [form, setForm] = useState(
     () =>
@@ -51,6 +57,7 @@ export function CreateScheduleDialog({ agent, onClose, onCreated }: CreateSchedu
       },
   );
   const { isBusy, error, run } = useChange({ failure: 'Failed to create schedule' });
+  const [before] = useState(() => schedules.map(({ id }) => id));
   const sessions = useAppStore((state) => state.sessions);
   const threads = useMemo(() => listScheduleThreads(sessions, agent.slug, home), [sessions, agent.slug, home]);
 
@@ -64,7 +71,11 @@ export function CreateScheduleDialog({ agent, onClose, onCreated }: CreateSchedu
     onClose();
   };
   const create = async () => {
-    if (!(await run(() => createSchedule(agent.slug, home, form)))) return;
+    const isDone = await run(async () => {
+      // It may have been created, and only the answer was lost.
+      if (!error || !(await isCreated(agent.slug, form, before))) await createSchedule(agent.slug, home, form);
+    });
+    if (!isDone) return;
     giveUp();
     onCreated();
   };
@@ -232,12 +243,34 @@ function RepetitionFields({ form, change }: PartProps) {
   );
 }
 
+function timesOf(form: ScheduleFormState): Pick<AgentSchedule, 'schedule_type' | 'execute_at' | 'cron_expression'> {
+  const schedule_type = form.scheduleType;
+  if (schedule_type === 'one_time') {
+    const execute_at = executeAt(form);
+    if (!execute_at) throw new Error('Select a date and time.');
+    return { schedule_type, execute_at };
+  }
+  const repetition = buildScheduleCron(form);
+  if ('error' in repetition) throw new Error(repetition.error);
+  return { schedule_type, cron_expression: repetition.cron };
+}
+
+async function isCreated(slug: string, form: ScheduleFormState, before: readonly string[]): Promise<boolean> {
+  const { execute_at = '', cron_expression } = timesOf(form);
+  const content = await desktopBridge()?.agents.getEditorTabContent(slug, 'schedules');
+  if (content?.schedulesError) throw new Error(content.schedulesError);
+  return (content?.schedules ?? []).some(
+    (one) =>
+      !before.includes(one.id) &&
+      one.instruction.trim() === form.instruction.trim() &&
+      one.timezone === form.timezone &&
+      one.cron_expression === cron_expression &&
+      Object.is(Date.parse(one.execute_at ?? ''), Date.parse(execute_at)),
+  );
+}
+
 async function createSchedule(slug: string, home: string, form: ScheduleFormState): Promise<void> {
-  const isOnce = form.scheduleType === 'one_time';
-  const repetition = isOnce ? undefined : buildScheduleCron(form);
-  if (repetition && 'error' in repetition) throw new Error(repetition.error);
-  const moment = isOnce ? executeAt(form) : undefined;
-  if (isOnce && !moment) throw new Error('Select a date and time.');
+  const times = timesOf(form);
   const threadId = form.threadId || home || (await desktopBridge()?.agents.ensureDedicatedThread(slug));
   if (!threadId) throw new Error('Could not create a dedicated thread. Is the server running?');
   await apiJson(
@@ -246,9 +279,7 @@ async function createSchedule(slug: string, home: string, form: ScheduleFormStat
       name: form.name || undefined,
       thread_id: threadId,
       history_mode: 'LATEST',
-      schedule_type: form.scheduleType,
-      execute_at: moment,
-      cron_expression: repetition?.cron,
+      ...times,
       timezone: form.timezone || 'UTC',
       instruction: form.instruction,
       auto_accepted_plan: true,

@@ -15,7 +15,7 @@ import { EmptyState } from '../../shared/EmptyState';
 import { Loaded } from '../../shared/Loaded';
 import { MessageBox } from '../../shared/MessageBox';
 import { Chip } from '../../sidebar/Chip';
-import { CreateScheduleDialog } from './CreateScheduleDialog';
+import { CreateScheduleDialog, scheduleDraft } from './CreateScheduleDialog';
 import { describeScheduleThreadScope, ScopeIcon } from './ScheduleThread';
 import { describeSchedule, formatScheduleTime } from './schedule-rules';
 
@@ -29,7 +29,7 @@ interface SchedulesPanelProps {
 /** What the agent does by itself at set times. */
 export function SchedulesPanel({ content, agent, onRefresh }: SchedulesPanelProps) {
   const { schedules = [], schedulesError } = content;
-  const [isCreating, setCreating] = useState(() => keptDraft(`agent-schedule:${agent.slug}`) !== undefined);
+  const [isCreating, setCreating] = useState(() => keptDraft(scheduleDraft(agent)) !== undefined);
   const actions = (
     <div className="flex flex-wrap gap-2">
       <Button size="sm" onClick={() => setCreating(true)}>
@@ -50,7 +50,18 @@ export function SchedulesPanel({ content, agent, onRefresh }: SchedulesPanelProp
         Schedules let this agent run prompts automatically at set times or intervals. Use them for recurring reviews,
         follow-ups, and time-based workflows.
       </p>
-      {schedulesError && <MessageBox tone="error">{schedulesError}</MessageBox>}
+      {schedulesError && (
+        <MessageBox
+          tone="error"
+          action={
+            <Button variant="secondary" size="sm" onClick={() => void onRefresh()}>
+              Try again
+            </Button>
+          }
+        >
+          {schedulesError}
+        </MessageBox>
+      )}
       {schedules.length === 0 ? (
         <EmptyState
           Icon={CalendarClock}
@@ -68,7 +79,12 @@ export function SchedulesPanel({ content, agent, onRefresh }: SchedulesPanelProp
         </>
       )}
       {isCreating && (
-        <CreateScheduleDialog agent={agent} onClose={() => setCreating(false)} onCreated={() => void onRefresh()} />
+        <CreateScheduleDialog
+          agent={agent}
+          schedules={schedules}
+          onClose={() => setCreating(false)}
+          onCreated={() => void onRefresh()}
+        />
       )}
     </div>
   );
@@ -104,8 +120,12 @@ function ScheduleCard({ schedule, agent, onRefresh }: ScheduleCardProps) {
   const remove = () =>
     run(async () => {
       const query = `agent_slug=${encodeURIComponent(agent.slug)}&delete=true`;
-      await apiJson(`/api/schedule/${encodeURIComponent(id)}?${query}`, { method: 'DELETE' });
-      await onRefresh();
+      try {
+        await apiJson(`/api/schedule/${encodeURIComponent(id)}?${query}`, { method: 'DELETE' });
+      } finally {
+        // After a failure it may be gone all the same.
+        await onRefresh();
+      }
     });
   const title = name || 'Unnamed task';
   const isElsewhere = timezone !== ownZone;

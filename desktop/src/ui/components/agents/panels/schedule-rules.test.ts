@@ -25,6 +25,18 @@ test('a time counts in the chosen zone, whatever this computer shows', () => {
   expect(executeAt(form({ ...morning, year: '' }))).toBeUndefined();
 });
 
+test.each([
+  // Left out as the clocks are put forward, and shown twice as they are put back.
+  ['Europe/Lisbon', '2027-03-28 01:30', '2027-03-28T01:30:00.000Z'],
+  ['Europe/Lisbon', '2027-10-31 01:30', '2027-10-31T00:30:00.000Z'],
+  ['America/New_York', '2027-03-14 02:30', '2027-03-14T07:30:00.000Z'],
+  ['America/New_York', '2027-11-07 01:30', '2027-11-07T05:30:00.000Z'],
+  ['Asia/Tokyo', '2027-03-28 01:30', '2027-03-27T16:30:00.000Z'],
+])('in %s, %s is %s', (timezone, time, instant) => {
+  const [year, month, day, hour, minute] = time.split(/[- :]/);
+  expect(executeAt(form({ year, month, day, hour, minute, timezone }))).toBe(instant);
+});
+
 test('a date stays one that exists', () => {
   const january = form({ year: '2027', month: '01', day: '31' });
   expect(withDate(january, { month: '02' }).day).toBe('28');

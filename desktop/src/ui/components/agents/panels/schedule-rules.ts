@@ -56,12 +56,21 @@ function zoneOffset(instant: number, timeZone: string): number {
   return Date.UTC(part.year!, part.month! - 1, part.day, part.hour, part.minute, part.second) - instant;
 }
 
-/** The moment at which the clocks of the chosen zone show the chosen time. */
+const DAY_MS = 24 * 60 * 60 * 1000;
+
+/**
+ * The moment at which the clocks of the chosen zone show the chosen time, the first where they show it twice. A time
+ * that they leave out comes as much later as they are put forward.
+ */
 export function executeAt({ year, month, day, hour, minute, timezone }: ScheduleFormState): string | undefined {
   if (!year || !month || !day || !hour || !minute) return undefined;
   const shown = Date.UTC(Number(year), Number(month) - 1, Number(day), Number(hour), Number(minute));
-  const near = shown - zoneOffset(shown, timezone);
-  return new Date(shown - zoneOffset(near, timezone)).toISOString();
+  const [before, after] = [-DAY_MS, DAY_MS].map((away) => shown - zoneOffset(shown + away, timezone)) as [
+    number,
+    number,
+  ];
+  const isShown = (moment: number) => moment + zoneOffset(moment, timezone) === shown;
+  return new Date(!isShown(before) && isShown(after) ? after : before).toISOString();
 }
 
 /** The cron expression of a repeated schedule, or why there is none. */
