@@ -92,9 +92,9 @@ export function A2AMessageBubble(props: MessageBubbleProps) {
   );
 
   return (
-    <div className={mergeClassNames('flex items-end gap-2', isOwn && 'flex-row-reverse')}>
+    <div className={mergeClassNames('flex items-end gap-2', isOwn && 'flex-row-reverse', decided && 'mb-7')}>
       <SenderPicture {...props} name={senderName} isShown={showSenderAvatar} />
-      <div className="flex max-w-[75%] min-w-0 flex-col">
+      <div className="relative flex max-w-[75%] min-w-0 flex-col">
         <article
           tabIndex={props.isTabStop ? 0 : -1}
           data-bubble=""
@@ -154,7 +154,10 @@ export function A2AMessageBubble(props: MessageBubbleProps) {
           </Body>
         </article>
         {decided && (
-          <p className="mt-1 self-center rounded-full bg-ink-900/5 px-2 py-0.5 text-xs text-ink-500">{decided}</p>
+          // The sender's picture stands beside the bubble, not beside this.
+          <p className="absolute top-full left-1/2 mt-1 -translate-x-1/2 rounded-full bg-ink-900/5 px-2 py-0.5 text-xs whitespace-nowrap text-ink-500">
+            {decided}
+          </p>
         )}
       </div>
     </div>

@@ -3,8 +3,10 @@ import { type ReactNode, useEffect, useMemo } from 'react';
 import { useA2AStore } from '../../store/useA2AStore';
 import { useAppStore } from '../../store/useAppStore';
 import { showConversation } from '../a2a/compose-target';
+import { describeConversation } from '../a2a/conversation-list';
 import { openLinkedThread } from '../a2a/open-profile';
 import { getSenderName } from '../a2a/parties';
+import { useCurrentUser } from '../a2a/useCurrentUser';
 import { EmptyState } from '../shared/EmptyState';
 import { List, ListItem } from '../shared/List';
 import { isConversationOf } from './conversations-with';
@@ -32,6 +34,7 @@ interface RecentConversationsProps {
 export function RecentConversations({ address, slug, isOwn }: RecentConversationsProps) {
   const conversations = useA2AStore((state) => state.conversations);
   const sessions = useAppStore((state) => state.sessions);
+  const currentUser = useCurrentUser();
   const recent = useMemo(() => {
     const messages = conversations
       .filter((conversation) => isConversationOf(conversation, address, isOwn, slug))
@@ -39,8 +42,8 @@ export function RecentConversations({ address, slug, isOwn }: RecentConversation
         (conversation): RecentConversation => ({
           id: conversation.id,
           kind: 'a2a',
-          title: conversation.agent_name || conversation.agent_slug || getSenderName(conversation, 'Conversation'),
-          detail: getSenderName(conversation),
+          title: describeConversation(conversation, currentUser).title,
+          detail: conversation.agent_name || conversation.agent_slug || getSenderName(conversation),
           time: Date.parse(conversation.updated_at) || 0,
         }),
       );
@@ -55,7 +58,7 @@ export function RecentConversations({ address, slug, isOwn }: RecentConversation
       }),
     );
     return [...messages, ...worked].toSorted((a, b) => b.time - a.time).slice(0, SHOWN);
-  }, [conversations, sessions, address, slug, isOwn]);
+  }, [conversations, sessions, address, slug, isOwn, currentUser]);
   return <RecentList recent={recent} />;
 }
 

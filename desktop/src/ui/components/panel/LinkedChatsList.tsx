@@ -3,17 +3,18 @@ import { formatRelativeTime } from '../../lib/format';
 import { type A2AConversation, useA2AStore } from '../../store/useA2AStore';
 import { useAppStore } from '../../store/useAppStore';
 import { sortConversationsByUpdated } from '../a2a/conversation-display';
-import { getSenderName } from '../a2a/parties';
+import { describeConversation } from '../a2a/conversation-list';
+import { useCurrentUser } from '../a2a/useCurrentUser';
 import { EmptyState } from '../shared/EmptyState';
 import { List, ListItem } from '../shared/List';
 import type { PanelSubject } from './panel-subject';
 
 const NONE: A2AConversation[] = [];
-const UNKNOWN = 'Unknown sender';
 
 /** The conversations with others that a session of an agent carries. */
 export function LinkedChatsList({ sessionId }: Pick<PanelSubject, 'sessionId'>) {
   const linked = useA2AStore(({ linkedConversations }) => linkedConversations[sessionId ?? ''] ?? NONE);
+  const currentUser = useCurrentUser();
   const sorted = useMemo(() => sortConversationsByUpdated(linked), [linked]);
   useEffect(() => {
     if (sessionId) void useA2AStore.getState().loadLinkedConversations(sessionId);
@@ -28,7 +29,7 @@ export function LinkedChatsList({ sessionId }: Pick<PanelSubject, 'sessionId'>) 
         {sorted.map((conversation) => (
           <ListItem
             key={conversation.id}
-            title={linkedConversationTitle(conversation)}
+            title={describeConversation(conversation, currentUser).title}
             detail={conversation.last_message?.trim() || 'No message preview yet.'}
             end={formatRelativeTime(conversation.updated_at, { shortDate: true })}
             onOpen={() => void openConversation(conversation.id)}
@@ -37,11 +38,6 @@ export function LinkedChatsList({ sessionId }: Pick<PanelSubject, 'sessionId'>) 
       </List>
     </div>
   );
-}
-
-function linkedConversationTitle(conversation: A2AConversation): string {
-  const sender = getSenderName(conversation, UNKNOWN);
-  return sender === UNKNOWN ? conversation.agent_name || conversation.agent_slug || 'Conversation' : sender;
 }
 
 async function openConversation(id: string): Promise<void> {

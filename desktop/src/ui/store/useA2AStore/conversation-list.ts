@@ -5,6 +5,7 @@ import { singleFlight } from '../../../shared/async';
 import { parseDealCommerce } from '../../../shared/deal-commerce';
 import { reportHandled } from '../../../shared/report-handled';
 import { isPlainObject, isText } from '../../../shared/values';
+import { sessionInView } from './in-view';
 import { readListCache, writeListCache } from './list-cache';
 import { a2aFetch, isRefused, readJson } from './requests';
 import { type A2AAccess, type A2AActions, NO_ERROR, NO_SELECTION } from './types';
@@ -77,7 +78,11 @@ export function createConversationList({ get, set, user }: A2AAccess): Conversat
 
   const reload = (delay: number) => {
     clearTimeout(reloadTimer);
-    reloadTimer = setTimeout(() => void refresh(), delay);
+    reloadTimer = setTimeout(() => {
+      void refresh();
+      const sessionId = sessionInView();
+      if (sessionId) void get().loadLinkedConversations(sessionId);
+    }, delay);
   };
 
   const nextReload = () => {
