@@ -1,15 +1,15 @@
 /** What the user does with a conversation. */
-import { readA2AMessages } from '../../../shared/a2a-records';
 import { getErrorMessage } from '../../../shared/api-errors';
 import { reportHandled } from '../../../shared/report-handled';
 import { isText } from '../../../shared/values';
 import { extractErrorCode, jsonRequest } from '../../services/api-client';
 import { desktopBridge } from '../../services/desktop-bridge';
 import type { ConversationList } from './conversation-list';
-import { buildMessagesUrl, buildOptimisticMessage, confirmOptimisticMessage } from './message-list';
+import { buildOptimisticMessage, confirmOptimisticMessage, fetchNewestMessages } from './message-list';
 import type { OpenConversation } from './open-conversation';
-import { a2aFetch, conversationPath, expectSuccess, isRefused, readJson } from './requests';
+import { a2aFetch, conversationPath, expectSuccess, isRefused } from './requests';
 import { type A2AAccess, type A2AActions, NO_ERROR, NO_SELECTION } from './types';
+import { beginFirstMessage, endFirstMessage, findFirstMessage } from './unanswered-first-message';
 import { beginReply, endReply, findReply } from './unanswered-replies';
 
 /** What was done is shown as done, however long the lists take to come. */
@@ -32,6 +32,23 @@ async function forAWhile(refresh: unknown[]): Promise<void> {
 
 const asUploads = (ids: string[] = []) => ids.map((upload_id) => ({ upload_id }));
 const post = (path: string, body?: object) => a2aFetch(path, body ? jsonRequest('POST', body) : { method: 'POST' });
+
+/** Sends what may have arrived already, or arrives although only the answer is lost; `lookFor` gives that answer. */
+async function sendOnce(
+  request: () => Promise<Response>,
+  lookFor: () => Promise<Response | undefined>,
+  isAgain: boolean,
+): Promise<Response> {
+  const earlier = isAgain && (await lookFor());
+  if (earlier) return earlier;
+  try {
+    return await request();
+  } catch (error) {
+    const arrived = isRefused(error) ? undefined : await lookFor().catch(() => undefined);
+    if (arrived) return arrived;
+    throw error;
+  }
+}
 
 export function createConversationActions(
   { get, set, user }: A2AAccess,
@@ -159,23 +176,12 @@ export function createConversationActions(
 
       const fallback = 'Failed to send reply';
       const lookFor = async () => {
-        const page = await readJson(await a2aFetch(buildMessagesUrl(id)), fallback);
-        const arrived = findReply(readA2AMessages(page.messages), clientId);
+        const arrived = findReply(await fetchNewestMessages(id), clientId);
         return arrived && Response.json({ message_id: arrived.id });
       };
-      const send = async () => {
-        const arrived = isAgain && (await lookFor());
-        if (arrived) return arrived;
-        try {
-          const body = { ...reply, client_message_id: clientId };
-          return await expectSuccess(await post(conversationPath(id, 'reply'), body), fallback);
-        } catch (error) {
-          // Only the answer may have been lost.
-          const arrivedNow = isRefused(error) ? undefined : await lookFor().catch(() => undefined);
-          if (arrivedNow) return arrivedNow;
-          throw error;
-        }
-      };
+      const body = { ...reply, client_message_id: clientId };
+      const request = async () => expectSuccess(await post(conversationPath(id, 'reply'), body), fallback);
+      const send = () => sendOnce(request, lookFor, isAgain);
       const finish = async (answer: Response) => {
         endReply(id, clientId, true);
         const { message_id } = (await answer.json().catch(() => null)) ?? {};
@@ -197,8 +203,16 @@ export function createConversationActions(
       const slug = sourceAgentSlug?.trim();
       const source = slug ? { source_agent_slug: slug } : {};
       const body = { to, message, attachments: asUploads(attachments), ...source };
-      const send = () => post('/api/a2a/conversations/initiate', body);
+      const fallback = 'Failed to start conversation';
+      const { since, isAgain } = beginFirstMessage(body, get());
+      const lookFor = async () => {
+        const arrived = await findFirstMessage(body, since, await list.fetch());
+        return arrived && Response.json({ ...arrived, context_id: arrived.id });
+      };
+      const request = async () => expectSuccess(await post('/api/a2a/conversations/initiate', body), fallback);
+      const send = () => sendOnce(request, lookFor, isAgain);
       const finish = async (answer: Response) => {
+        endFirstMessage();
         const { thread_id, agent_slug, context_id } = (await answer.json().catch(() => null)) ?? {};
         set(ended);
         const agentSlug = isText(agent_slug) ? agent_slug.trim() : '';
@@ -212,8 +226,11 @@ export function createConversationActions(
         if (id && isSame()) get().selectConversation(id);
         return id;
       };
-      const takeBack = (error: unknown) => set({ errorCode: extractErrorCode(error) ?? null });
-      return (await act('initiate_conversation', 'Failed to start conversation', send, finish, takeBack)) ?? null;
+      const takeBack = (error: unknown) => {
+        if (isRefused(error)) endFirstMessage();
+        set({ errorCode: extractErrorCode(error) ?? null });
+      };
+      return (await act('initiate_conversation', fallback, send, finish, takeBack)) ?? null;
     },
   };
 }

@@ -33,6 +33,8 @@ export interface ConversationList {
   written: () => void;
   /** Shows this value until the service has answered; gives the end of it. */
   holdAgentProcessing: (id: string, enabled: boolean) => () => void;
+  /** The list as the service has it now. */
+  fetch: () => Promise<A2AConversation[]>;
   /** Reads the list behind what is shown, and goes on trying. */
   refresh: () => Promise<void>;
   /** The service has told of a change. */
@@ -220,6 +222,7 @@ export function createConversationList({ get, set, user }: A2AAccess): Conversat
         if (held.get(id) === enabled) held.delete(id);
       };
     },
+    fetch: () => fetchList(undefined, user.same()),
     refresh,
     scheduleReload: () => {
       changes += 1;

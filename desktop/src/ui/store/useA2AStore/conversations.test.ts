@@ -12,7 +12,7 @@ import { buildMessagesUrl, confirmOptimisticMessage, latestMessageTimestamp, mer
 interface Request {
   path: string;
   body: Record<string, unknown>;
-  answer: (body: object, status?: number) => Promise<void>;
+  answer: (body: object | string, status?: number) => Promise<void>;
 }
 
 let restore: () => void;
@@ -40,8 +40,10 @@ beforeEach(() => {
     api: {
       fetch: ({ path, body }) =>
         new Promise((resolve) => {
-          const answer = async (reply: object, status = 200) => {
-            resolve({ status, statusText: '', headers: {}, body: JSON.stringify(reply) });
+          const answer = async (reply: object | string, status = 200) => {
+            const page = { headers: { 'content-type': 'text/html' }, body: reply as string };
+            const whole = typeof reply === 'string' ? page : { headers: {}, body: JSON.stringify(reply) };
+            resolve({ status, statusText: '', ...whole });
             await vi.advanceTimersByTimeAsync(0);
           };
           requests.push({ path, body: JSON.parse(body ?? '{}'), answer });
@@ -182,6 +184,33 @@ test('a reply that was taken without an answer leaves the composer when it appea
   const { client_message_id } = sent.body;
   await (await take('c/messages')).answer({ messages: [message(2, { metadata: { client_message_id } })] });
   expect([shown(), messageDraft(place)]).toEqual([['m1', 'm2'], '']);
+});
+
+test('a reply that only the page of a network has answered was not sent', async () => {
+  await open('c', [1]);
+  const reply = store().replyToConversation('c', 'Hi');
+  await (await take('c/reply')).answer('<html>Sign in to this network</html>');
+  await (await take('c/messages')).answer({ messages: [message(1)] });
+  expect([await reply, shown()]).toEqual([false, ['m1']]);
+});
+
+test('a first message whose answer is lost is looked for, and sent again only where it has not arrived', async () => {
+  await readDrafts('ada');
+  const old = conversation('old', { updated_at: message(1).created_at, counterparty_identity: '@bo' });
+  useA2AStore.setState({ conversations: [old as never], conversationsLoaded: true });
+  const begin = () => store().initiateConversation('@Bo/main', 'Hi');
+  const lost = begin();
+  await (await take('/initiate')).answer({}, 504);
+  await (await take(LIST)).answer({}, 504);
+  expect(await lost).toBe(null);
+
+  const again = begin();
+  const changed = { updated_at: message(3).created_at, counterparty_identity: '@bo/main' };
+  await (await take(LIST)).answer({ conversations: [old, conversation('c', changed)] });
+  const own = { content: 'Hi', author_kind: 'owner' };
+  await (await take('c/messages')).answer({ messages: [message(2, own)] });
+  await (await take(LIST)).answer({ conversations: [conversation('c', changed)] });
+  expect([await again, store().selectedConversationId, asks('/initiate')]).toEqual(['c', 'c', 0]);
 });
 
 test('lists of messages hold each one once, in one order', () => {

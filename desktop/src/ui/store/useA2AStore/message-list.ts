@@ -1,7 +1,7 @@
 /** Lists of messages: their order, their pages, and the copy of a reply that stands there until the service has it. */
-import type { A2AMessage } from '../../../shared/a2a-records';
+import { type A2AMessage, readA2AMessages } from '../../../shared/a2a-records';
 import { isPlainObject, isText } from '../../../shared/values';
-import { conversationPath } from './requests';
+import { a2aFetch, conversationPath, readJson } from './requests';
 import type { MessagesCursor } from './types';
 
 const PAGE_SIZE = 50;
@@ -16,6 +16,11 @@ export function buildMessagesUrl(conversationId: string, before?: MessagesCursor
     ...(afterSequence === undefined ? {} : { after_sequence: String(afterSequence) }),
   });
   return `${conversationPath(conversationId, 'messages')}?${query}`;
+}
+
+export async function fetchNewestMessages(conversationId: string): Promise<A2AMessage[]> {
+  const page = await readJson(await a2aFetch(buildMessagesUrl(conversationId)), 'Failed to load messages');
+  return readA2AMessages(page.messages);
 }
 
 export const parseMessagesCursor = (value: unknown): MessagesCursor | null =>
