@@ -111,9 +111,11 @@ class Correspondences {
     return this.conversations.set(id, { id, ...fields });
   }
 
+  /** The user's other devices are to show it as well. */
   change(correspondence: Correspondence, userId: string, state: OwnState): void {
     correspondence.own[userId] = { ...correspondence.own[userId], ...state };
     this.conversations.set(correspondence.id, correspondence);
+    this.tell(correspondence, userId);
   }
 
   lettersOf(id: string): Letter[] {
