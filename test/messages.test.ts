@@ -1,10 +1,14 @@
 /** Two people and their agents write to each other, each in a window of their own. */
-import type { Page } from 'puppeteer-core';
+import { join } from 'node:path';
+import type { ElementHandle, Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type LocalService, startService } from '../service';
 import type { AccountTokens } from '../service/control';
+import { randomNumbers } from '../service/random-numbers';
 import { accessibilityFaults } from './accessibility';
 import { createDesk, type Desk, press, signIn, startApplication } from './application';
+
+const SEED = Number(process.env.KAVU_TEST_SEED ?? 1);
 
 let service: LocalService;
 const desks: Desk[] = [];
@@ -100,10 +104,16 @@ test('what is written stays with its conversation, also when it cannot be sent',
   await ada.keyboard.press('Enter');
   await ada.waitForSelector('main [role="alert"]');
   expect([await draft(ada), await messages(ada)]).toEqual(['At eight', ['You: On Friday?']]);
+  const picker = await ada.waitForSelector('main input[type="file"]');
+  await (picker as ElementHandle<HTMLInputElement>).uploadFile(join(import.meta.dirname, '../icon.png'));
+  const file = 'main [aria-label="Attachments"] ::-p-text(icon.png)';
+  await ada.waitForSelector(file);
   await open(ada, 'and another');
   await expect.poll(() => draft(ada)).toBe('');
+  expect(await ada.$(file)).toBe(null);
   await open(ada, 'On Friday');
   await expect.poll(() => draft(ada)).toBe('At eight');
+  await ada.waitForSelector(file);
   restore();
   await press(ada, 'Send reply');
   await expect.poll(() => messages(ada)).toEqual(['You: On Friday?', 'You: At eight']);
@@ -139,20 +149,80 @@ test('whoever reads older messages stays there when a new one comes', async () =
   });
 });
 
-test('a new chat says whom it is with, and without the service the list stays', async () => {
+test('a new chat says whom it is with, and what was written before is for them', async () => {
   const to = `@${await usernameOf(accounts[1]!)}/main`;
   service.control.writeTo(accounts[0]!.userId, to, 'Nobody has read this here');
   await expect.poll(() => list(ada)).toContain('Sam Reed · Mika');
   await press(ada, 'Start new A2A chat');
+  await ada.waitForSelector('textarea[aria-label="Message"]:focus');
+  await ada.keyboard.type('Shall we?');
   await ada.locator('::-p-aria([name="To"][role="combobox"])').click();
   await ada.keyboard.type('sam');
   await ada.keyboard.press('Enter');
   await ada.waitForSelector('::-p-aria([name="To"][role="combobox"])::-p-text(Sam Reed · Mika)');
+  expect(await ada.$eval('textarea[aria-label="Message"]', ({ value }) => value)).toBe('Shall we?');
   expect(await accessibilityFaults(ada)).toEqual([]);
+});
 
+test(`connections break anywhere, and each message stands once and in one order on both sides (seed ${SEED})`, async () => {
+  const random = randomNumbers(SEED);
+  const { control } = service;
+  const { userId } = accounts[0]!;
+  const { conversations } = await request(accounts[0]!, '/api/a2a/conversations');
+  const { id } = conversations.find((one: { last_message: string }) => one.last_message === 'and another');
+  const kept = () => control.messages(userId, id).map(({ content }) => content);
+  const written = kept();
+  await Promise.all([ada, sam].map((page) => open(page, 'and another')));
+
+  /** As people do it: what stands in the field again is sent again. */
+  const say = async (page: Page, text: string) => {
+    written.push(text);
+    await write(page, text);
+    do {
+      await page.keyboard.press('Enter');
+      await expect.poll(async () => kept().includes(text) || (await draft(page)) !== '').toBe(true);
+    } while ((await draft(page)) !== '');
+  };
+  const path = `/api/a2a/conversations/${id}`;
+  const breaks = [
+    () => control.fail({ path, dropAnswer: true, times: 1 + random(3) }),
+    () => control.fail({ path, status: 502, body: '<html>Bad gateway</html>', times: 1 + random(3) }),
+    () => control.fail({ method: 'POST', path, status: 200, body: '<html>Sign in to this network</html>' }),
+    () => control.fail({ path: '/api/a2a/conversations', answerDelayMs: 300, times: 3 }),
+    () => control.cutStreams(),
+    () => control.goDown().then(() => control.comeBack()),
+  ];
+  for (let round = 0; round < 8; round++) {
+    // Her agent answers him with what follows the word.
+    written.push(`Answer ${round}`);
+    const talk = [say(ada, `Ada ${round}`), say(sam, `Sam ${round} #repeat Answer ${round}`)];
+    await breaks[random(breaks.length)]!();
+    await Promise.all(talk);
+  }
+  control.clearFailures();
+
+  await expect.poll(() => kept().sort()).toEqual(written.sort());
+  const shown = async (page: Page) => (await messages(page)).map((line) => line.slice(line.indexOf(': ') + 2));
+  for (const page of [ada, sam]) await expect.poll(() => shown(page)).toEqual(kept());
+});
+
+test('the next user of the window sees nothing of it', async () => {
+  await write(sam, 'For nobody else');
+  await press(sam, 'Settings');
+  await press(sam, 'Sign out');
+  await signIn(sam, service, service.control.createAccount({ name: 'Eve' }).email);
+  await sam.waitForSelector('nav[aria-label="Main"]');
+  await press(sam, 'Messages');
+  await sam.waitForSelector('aside ::-p-text(No conversations yet)');
+  await press(sam, 'Start new A2A chat');
+  await sam.waitForSelector('textarea');
+  expect(await sam.$eval('body', ({ textContent }) => textContent)).not.toMatch(/Ada|Answer|For nobody/);
+});
+
+test('without the service the list stays', async () => {
   await service.close();
-  await open(ada, 'and another');
-  await expect.poll(() => messages(ada)).toHaveLength(4);
+  await open(ada, 'At eight');
+  await expect.poll(() => messages(ada)).toHaveLength(2);
   await open(ada, 'Sam Reed · Mika');
   await ada.waitForSelector('main ::-p-text(The messages could not be loaded)');
   expect(await list(ada)).toContain('Guest 1');

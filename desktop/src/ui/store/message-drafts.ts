@@ -1,8 +1,12 @@
-/** What someone writes to a conversation or to an address, until it is sent: `useMessageDraft(draftTo.conversation(id))`. */
+/**
+ * What someone writes to a conversation or to an address, until it is sent: `useMessageDraft(draftTo.conversation(id))`.
+ * The files that go with it wait in the same place.
+ */
 import { create } from 'zustand';
 import type { A2AMessage } from '../../shared/a2a-records';
 import { normalizeAddress } from '../../shared/agent-address';
 import { keepDraft, keptDrafts, onDraftsRead } from '../services/drafts';
+import { asLeft, type ChosenFile } from './chosen-file';
 import { registerUserReset } from './user-reset';
 
 export const draftTo = {
@@ -12,11 +16,15 @@ export const draftTo = {
   request: (conversationId: string, messageId = ''): string => `request/${conversationId}/${messageId}`,
 };
 
-function draftsOf<Value>(kind: string) {
+function draftsOf<Value>(kind: string, asKept = (value: Value) => value) {
   const useDrafts = create<{ byPlace: ReadonlyMap<string, Value | undefined> }>()(() => ({ byPlace: new Map() }));
-  onDraftsRead(() => useDrafts.setState({ byPlace: new Map(keptDrafts<Value>(kind)) }));
+  onDraftsRead(() => {
+    const kept = keptDrafts<Value>(kind).map(([place, value]) => [place, asKept(value)] as const);
+    useDrafts.setState({ byPlace: new Map(kept) });
+  });
   registerUserReset(() => useDrafts.setState({ byPlace: new Map() }));
   return {
+    all: () => useDrafts.getState().byPlace,
     get: (place: string): Value | undefined => useDrafts.getState().byPlace.get(place),
     set: (place: string, value: Value | undefined): void => {
       useDrafts.setState(({ byPlace }) => ({ byPlace: new Map(byPlace).set(place, value) }));
@@ -46,3 +54,36 @@ export const useReplyTarget = targets.use;
 /** Of a long message only the beginning is shown. */
 export const setReplyTarget = (place: string, message: A2AMessage | undefined): void =>
   targets.set(place, message && { ...message, content: message.content.slice(0, 200), metadata: null });
+
+export interface MessageFile extends ChosenFile {
+  uploadId?: string;
+}
+
+const NONE: MessageFile[] = [];
+const files = draftsOf<MessageFile[]>('message-files', (left) => left.map(asLeft));
+
+export const useMessageFiles = (place: string): MessageFile[] => files.use(place) ?? NONE;
+
+export function changeMessageFiles(place: string, change: (held: MessageFile[]) => MessageFile[]): void {
+  const next = change(files.get(place) ?? NONE);
+  files.set(place, next.length ? next : undefined);
+}
+
+/** Its message may have got another address since it was chosen. */
+export function changeMessageFile(id: string, fields: Partial<MessageFile>): void {
+  for (const [place, held = NONE] of files.all()) {
+    if (!held.some((file) => file.id === id)) continue;
+    changeMessageFiles(place, (all) => all.map((file) => (file.id === id ? { ...file, ...fields } : file)));
+  }
+}
+
+/** The message goes to somebody else now; what was written to them before stays in front of it. */
+export function moveMessageDraft(from: string, to: string): void {
+  if (from === to) return;
+  const text = [messageDraft(to), messageDraft(from)].filter(Boolean).join('\n');
+  const moved = files.get(from) ?? NONE;
+  setMessageDraft(from, '');
+  setMessageDraft(to, text);
+  changeMessageFiles(from, () => NONE);
+  changeMessageFiles(to, (held) => [...held, ...moved]);
+}

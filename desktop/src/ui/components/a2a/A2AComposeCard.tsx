@@ -29,8 +29,9 @@ export interface A2AComposeCardProps {
 /** Where a conversation begins. What is written here waits for its address until it could be sent. */
 export function A2AComposeCard(props: A2AComposeCardProps) {
   const { composeTarget, targetDisplayName, sourceAgentSlug, assistantLabel, hideHeaderSummary } = props;
-  const [text, setText] = useMessageDraft(draftTo.address(composeTarget));
-  const files = useA2AAttachments();
+  const place = draftTo.address(composeTarget);
+  const [text, setText] = useMessageDraft(place);
+  const files = useA2AAttachments(place);
   const [isSending, setSending] = useState(false);
   /** What became of a request to connect, and to whom: another recipient may have been chosen since. */
   const [told, setTold] = useState({ target: '', text: '' });

@@ -15,7 +15,7 @@ export function A2AReplyComposer({ view }: { view: ConversationView }) {
   const place = draftTo.conversation(id);
   const [text, setText] = useMessageDraft(place);
   const replyTarget = useReplyTarget(place);
-  const files = useA2AAttachments();
+  const files = useA2AAttachments(place);
   const [isSendingFiles, setSendingFiles] = useState(false);
   const field = useRef<HTMLTextAreaElement>(null);
   useWritingFocus(field, replyTarget?.id ?? id);

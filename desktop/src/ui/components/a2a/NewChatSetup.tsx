@@ -1,4 +1,6 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { keepDraft, keptDraft } from '../../services/drafts';
+import { draftTo, moveMessageDraft } from '../../store/message-drafts';
 import { useA2AStore } from '../../store/useA2AStore';
 import { useAgentsStore } from '../../store/useAgentsStore';
 import { useConnectionsStore } from '../../store/useConnectionsStore';
@@ -10,6 +12,9 @@ import { A2AComposeCard } from './A2AComposeCard';
 import { AgentPickerField } from './AgentPickerField';
 import { assistantOptions, recipientOptions } from './chat-choices';
 
+/** Who looks something up meanwhile comes back to the same person. */
+const RECIPIENT = 'new-chat-recipient';
+
 /** A new conversation: with whom, with whose help, and its first message. */
 export function NewChatSetup({ onCancel }: { onCancel: () => void }) {
   const profile = useProfileStore((state) => state.profile);
@@ -17,7 +22,7 @@ export function NewChatSetup({ onCancel }: { onCancel: () => void }) {
   const agents = useAgentsStore((state) => state.agents);
   const contacts = useContactsStore((state) => state.contacts);
   const connections = useConnectionsStore((state) => state.connections);
-  const [chosenRecipient, setRecipient] = useState('');
+  const [chosenRecipient, setRecipient] = useState(() => keptDraft<string>(RECIPIENT) ?? '');
   const [chosenAssistant, setAssistant] = useState('');
   useChoices();
 
@@ -26,6 +31,7 @@ export function NewChatSetup({ onCancel }: { onCancel: () => void }) {
     [profile, agents, contacts, connections],
   );
   const recipient = recipients.find(({ value }) => value === chosenRecipient) ?? recipients[0];
+  useDraftThatFollows(recipient?.value);
   const assistants = assistantOptions(profile, agents, recipient?.value ?? '');
   // The agent that somebody had at their side may be the one that they write to now.
   const assistant = assistants.find(({ value, disabled }) => value === chosenAssistant && !disabled) ?? assistants[0]!;
@@ -42,8 +48,9 @@ export function NewChatSetup({ onCancel }: { onCancel: () => void }) {
         emptyText="No agent targets available"
         value={recipient?.value ?? ''}
         options={recipients}
-        onChange={(next) => {
-          setRecipient(next);
+        onChange={(address) => {
+          setRecipient(address);
+          keepDraft(RECIPIENT, address);
           // It was about the one before.
           useA2AStore.getState().clearError();
         }}
@@ -93,9 +100,22 @@ export function NewChatSetup({ onCancel }: { onCancel: () => void }) {
       cancelLabel="Cancel"
       hideHeaderSummary
       onCancel={onCancel}
-      onSent={onCancel}
+      onSent={() => {
+        keepDraft(RECIPIENT, undefined);
+        onCancel();
+      }}
     />
   );
+}
+
+/** Many write first and choose then. The choice also changes by itself, as the lists come. */
+function useDraftThatFollows(address: string | undefined): void {
+  const writtenTo = useRef(address);
+  useLayoutEffect(() => {
+    if (!address) return;
+    if (writtenTo.current) moveMessageDraft(draftTo.address(writtenTo.current), draftTo.address(address));
+    writtenTo.current = address;
+  }, [address]);
 }
 
 function useChoices(): void {

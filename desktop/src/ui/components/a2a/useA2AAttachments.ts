@@ -1,16 +1,14 @@
 /** The files chosen in one composer: each is uploaded by itself before the message is sent with their ids. */
-import { useMemo, useState } from 'react';
+import { useMemo } from 'react';
 import { reportHandled } from '../../../shared/report-handled';
 import { isText } from '../../../shared/values';
 import { uploadThroughDesktop } from '../../services/api-client';
 import { desktopBridge } from '../../services/desktop-bridge';
-import type { ChosenFile } from '../shared/AttachmentChips';
-
-export interface PendingAttachment extends ChosenFile {
-  uploadId?: string;
-}
+import { changeMessageFile, changeMessageFiles, type MessageFile, useMessageFiles } from '../../store/message-drafts';
+import { userScope } from '../../store/user-scope';
 
 const PATH = '/api/a2a/attachments/upload';
+const user = userScope(() => {});
 
 export async function uploadA2AAttachment(file: File): Promise<{ upload_id?: string }> {
   if (desktopBridge()?.api?.uploadFile) {
@@ -23,7 +21,7 @@ export async function uploadA2AAttachment(file: File): Promise<{ upload_id?: str
   throw new Error((await reply.text().catch(() => '')) || `Upload failed (${reply.status})`);
 }
 
-async function upload(file: File): Promise<Partial<PendingAttachment>> {
+async function upload(file: File): Promise<Partial<MessageFile>> {
   try {
     const uploadId = (await uploadA2AAttachment(file))?.upload_id;
     // Without an id the message would leave without its file.
@@ -35,24 +33,27 @@ async function upload(file: File): Promise<Partial<PendingAttachment>> {
   }
 }
 
-export function useA2AAttachments() {
-  const [attachments, setAttachments] = useState<PendingAttachment[]>([]);
+/** They wait with the draft of their message, in the same place. */
+export function useA2AAttachments(place: string) {
+  const attachments = useMessageFiles(place);
   const actions = useMemo(
     () => ({
       addFiles: async (files: Iterable<File> | null | undefined) => {
+        const isSame = user.same();
         // The list of a file field empties itself once the field is cleared for the next choice.
         for (const file of [...(files ?? [])]) {
           const { name, size } = file;
           const id = crypto.randomUUID();
-          setAttachments((shown) => [...shown, { id, name, size, status: 'uploading' }]);
+          changeMessageFiles(place, (held) => [...held, { id, name, size, status: 'uploading' }]);
           const result = await upload(file);
-          setAttachments((shown) => shown.map((entry) => (entry.id === id ? { ...entry, ...result } : entry)));
+          if (!isSame()) return;
+          changeMessageFile(id, result);
         }
       },
-      removeAttachment: (id: string) => setAttachments((shown) => shown.filter((entry) => entry.id !== id)),
-      clearAttachments: () => setAttachments([]),
+      removeAttachment: (id: string) => changeMessageFiles(place, (held) => held.filter((file) => file.id !== id)),
+      clearAttachments: () => changeMessageFiles(place, () => []),
     }),
-    [],
+    [place],
   );
   return {
     ...actions,

@@ -1,19 +1,11 @@
 import { X } from 'lucide-react';
 import { memo } from 'react';
 import { formatFileSize } from '../../lib/format';
+import type { ChosenFile } from '../../store/chosen-file';
 import { AttachmentIcon } from './AttachmentIcon';
 import { Button } from './Button';
 import { mergeClassNames } from './mergeClassNames';
 import { Spinner } from './Spinner';
-
-/** A file that was chosen in a composer and not sent yet. */
-export interface ChosenFile {
-  id: string;
-  name: string;
-  size: number;
-  status: 'uploading' | 'uploaded' | 'error';
-  error?: string;
-}
 
 interface AttachmentChipsProps {
   attachments: readonly ChosenFile[];

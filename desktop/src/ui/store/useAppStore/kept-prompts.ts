@@ -1,5 +1,6 @@
 /** Prompts that have not been sent, and the files that go with them, are the user's drafts. */
 import { keepDrafts, keptDrafts, onDraftsRead } from '../../services/drafts';
+import { asLeft } from '../chosen-file';
 import { draftsWithPrompt } from './drafts';
 import type { AppData, AppState, PromptAttachment } from './types';
 import type { UnheardPrompt } from './unheard-prompts';
@@ -8,8 +9,6 @@ interface AppStore {
   setState: (fields: Partial<AppData>) => void;
   subscribe: (listener: (state: AppState, before: AppState) => void) => void;
 }
-
-const CUT_SHORT = 'The upload was cut short. Remove it and attach the file again.';
 
 export function keepPrompts({ setState, subscribe }: AppStore): void {
   onDraftsRead(() => {
@@ -40,7 +39,3 @@ export function keepPrompts({ setState, subscribe }: AppStore): void {
     if (!isSame) keepDrafts('prompt', draftsWithPrompt(state));
   });
 }
-
-/** The bytes of a file that was on its way went with the page. */
-const asLeft = (file: PromptAttachment): PromptAttachment =>
-  file.status === 'uploading' ? { ...file, status: 'error', error: CUT_SHORT } : file;

@@ -9,6 +9,7 @@ import type {
   ToolResultBlock,
   WorkspaceListEntry,
 } from '../../../shared/types';
+import type { ChosenFile } from '../chosen-file';
 import type { UnheardPrompt } from './unheard-prompts';
 
 export type PermissionRequest = Omit<PermissionRequestPayload, 'sessionId'>;
@@ -25,13 +26,7 @@ export interface QueuedPrompt {
   resources?: PromptResource[];
 }
 
-/** One file being attached. */
-export interface PromptAttachment {
-  id: string;
-  name: string;
-  size: number;
-  status: 'uploading' | 'uploaded' | 'error';
-  error?: string;
+export interface PromptAttachment extends ChosenFile {
   resource?: PromptResource;
 }
 
