@@ -98,6 +98,9 @@ test('background access leaves exactly one runtime, with the application and wit
   await page.waitForSelector('textarea');
   expect(await control('status')).toMatchObject({ enabled: true, running: true });
   expect(runtimes()).toEqual([bridge]);
+  service.control.fail({ method: 'POST', path: '/api/user/devices/machines', status: 503 });
+  await expect(control('enable')).rejects.toThrow('The service did not accept this device (503).');
+  expect(runtimes()).toEqual([bridge]);
   const token = (await page.evaluate(() => (globalThis as PageScope).desktopBridge.auth.getToken()))!.slice(-30);
   const files = readdirSync(kavu(), { recursive: true, encoding: 'utf8' }).map((name) => kavu(name));
   const texts = files.filter((file) => statSync(file).isFile()).map((file) => readFileSync(file, 'latin1'));

@@ -2,7 +2,16 @@
 import { spawn } from 'node:child_process';
 import { hostname } from 'node:os';
 import { setTimeout as delay } from 'node:timers/promises';
-import { credential, isAlive, machineId, preferences, runningBridge, SERVICE_MS, state } from './records';
+import {
+  type Credential,
+  credential,
+  isAlive,
+  machineId,
+  preferences,
+  runningBridge,
+  SERVICE_MS,
+  state,
+} from './records';
 
 export interface DesktopRequest {
   action: 'status' | 'ensure' | 'enable' | 'start' | 'stop' | 'disable' | 'logout';
@@ -22,10 +31,13 @@ export async function answerDesktop(request: DesktopRequest): Promise<object> {
   let warning: string | undefined;
   if (action === 'enable') {
     if (wanted?.enabled && !isOwn) throw new Error('Background access belongs to another account on this computer.');
+    // Where the service refuses it, the bridge that runs goes on.
+    const next = { userId, backendUrl, token: await connectDevice(request) };
+    const old = credential.read();
     await endBridge();
-    await giveBack();
-    credential.write({ userId, backendUrl, token: await connectDevice(request) });
+    credential.write(next);
     preferences.write({ enabled: true, paused: false, autoStart, userId, backendUrl });
+    await giveBack(old);
     await startBridge();
   } else if (wanted && isOwn && wanted.enabled) {
     if (action === 'start') preferences.write({ ...wanted, paused: false, autoStart });
@@ -37,7 +49,9 @@ export async function answerDesktop(request: DesktopRequest): Promise<object> {
     if (action === 'disable' || action === 'logout') {
       preferences.write({ ...wanted, enabled: false });
       await endBridge();
-      if (!(await giveBack()))
+      const old = credential.read();
+      credential.remove();
+      if (!(await giveBack(old)))
         warning = 'This device connection could not be revoked. Remove it in Settings > Devices.';
     }
   }
@@ -99,10 +113,8 @@ async function connectDevice({ backendUrl, accessToken }: DesktopRequest): Promi
   return ((await reply.json()) as { token: string }).token;
 }
 
-/** Ends the credential of before, at the service and here. False when the service could not be told. */
-async function giveBack(): Promise<boolean> {
-  const old = credential.read();
-  credential.remove();
+/** Ends a credential at the service. False when the service could not be told. */
+async function giveBack(old: Credential | null): Promise<boolean> {
   if (!old) return true;
   const headers = { Authorization: `Bearer ${old.token}` };
   return fetch(`${old.backendUrl}/machine`, { method: 'DELETE', headers, signal: AbortSignal.timeout(5000) }).then(
