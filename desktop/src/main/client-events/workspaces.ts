@@ -41,8 +41,16 @@ export const workspaceSelect: ClientEventHandler<'workspace.select'> = (store, {
 };
 
 /** The list that follows from it is sent by the spawner's own notice. */
-export const workspaceKill: ClientEventHandler<'workspace.kill'> = (_store, { workspaceId }) =>
-  inBackground(killWorkspace(workspaceId), `[ipc-handlers] Failed to stop workspace ${workspaceId}:`);
+async function close(end: Promise<void>): Promise<void> {
+  try {
+    await end;
+  } catch (error) {
+    reportHandled(error);
+    broadcast({ type: 'runner.error', payload: { message: messageOf(error) } });
+  }
+}
 
-export const workspaceKillAll: ClientEventHandler<'workspace.kill-all'> = () =>
-  inBackground(killAllWorkspaces(), '[ipc-handlers] Failed to stop workspaces:');
+export const workspaceKill: ClientEventHandler<'workspace.kill'> = (_store, { workspaceId }) =>
+  close(killWorkspace(workspaceId));
+
+export const workspaceKillAll: ClientEventHandler<'workspace.kill-all'> = () => close(killAllWorkspaces());

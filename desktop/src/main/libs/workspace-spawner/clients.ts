@@ -18,7 +18,7 @@ export interface SpawnedClient {
 
 export const spawnedClients = new Map<string, SpawnedClient>();
 
-export const isLive = ({ process }: SpawnedClient): boolean => isChildRunning(process);
+export const isLive = ({ process, isStopping }: SpawnedClient): boolean => !isStopping && isChildRunning(process);
 
 /** A client that ended late must not take what belongs to the one that has replaced it. */
 export const isCurrentClient = (client: SpawnedClient): boolean => spawnedClients.get(client.workspaceId) === client;

@@ -3,7 +3,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
 import { getToken } from '../auth';
-import { fetchWorkspaceStatusOnServer } from '../backend-client';
+import { fetchWorkspaceStatusOnServer, mayPassLater } from '../backend-client';
 import { isShuttingDown, type SpawnedClient, spawnedClients } from './clients';
 import { TAG } from './tracking';
 
@@ -199,10 +199,12 @@ const RETRYABLE = [
   'temporarily unavailable',
   'failed to check server status',
   'failed to fetch workspace status',
+  'while offline',
 ];
 
 /** Whether the failure may pass by itself. */
 export function isRetryableRespawnError(error: unknown): boolean {
+  if (mayPassLater(error)) return true;
   const cause = error instanceof Error ? error.cause : undefined;
   const text = `${errorText(error)} ${cause instanceof Error ? cause.message : ''}`.toLowerCase();
   return RETRYABLE.some((part) => text.includes(part));

@@ -19,12 +19,13 @@ export function setWorkspaceSpawnerShuttingDown(flag: boolean): void {
   if (flag) dropRecoveries();
 }
 
-/** For callers that hold the workspace's turn. */
+/** For callers that hold the workspace's turn. A client that doesn't end stays listed: it still serves its folder. */
 export async function stopClient(client: SpawnedClient): Promise<void> {
-  const { workspaceId, process } = client;
+  const { workspaceId, process, path } = client;
   console.log(`${TAG} Killing remote client ${workspaceId}`);
   client.isStopping = true;
-  if (process.pid !== undefined) await terminatePid(TAG, process.pid, `remote client ${workspaceId}`);
+  const isGone = process.pid === undefined || (await terminatePid(TAG, process.pid, `remote client ${workspaceId}`));
+  if (!isGone) throw new Error(`Agents still have access to "${path}": the program that gives it does not end.`);
   forgetClient(client);
 }
 
@@ -47,7 +48,10 @@ export async function killAllWorkspaces(): Promise<void> {
   const clients = [...spawnedClients.values()];
   console.log(`${TAG} Killing all ${clients.length} remote clients`);
   // Side by side: a quit must not wait for one stuck client after the other.
-  await Promise.all(clients.map((client) => workspaceMutations(client.workspaceId, () => stopClient(client))));
+  const ends = await Promise.allSettled(
+    clients.map((client) => workspaceMutations(client.workspaceId, () => stopClient(client))),
+  );
   if (spawnedClients.size === 0) forgetTrackedProcesses();
   if (clients.length > 0) emitChange();
+  for (const end of ends) if (end.status === 'rejected') throw end.reason;
 }

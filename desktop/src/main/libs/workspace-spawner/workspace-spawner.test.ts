@@ -49,7 +49,8 @@ vi.mock('../system-info', () => ({
   getMachineDisplayName: () => 'MacBook (mac-1)',
   getHomePath: () => world.folder,
 }));
-vi.mock('../backend-client', () => ({
+vi.mock('../backend-client', async () => ({
+  ...(await import('../backend-client/repeated-reads')),
   createWorkspaceSpawnToken: vi.fn((workspaceId: string) => world.spawnToken(workspaceId)),
   fetchWorkspaceStatusOnServer: async (id: string) => ({ online: world.online.has(id) }),
   fetchServerWorkspaces: async () => world.workspaces,
@@ -158,6 +159,12 @@ test('nothing starts for a user who has left, and nobody waits for it', async ()
 
 test('a client that dies at once comes back after growing pauses; one that is stopped stays away', async () => {
   world.pauses.length = 0;
+  let isAway = true;
+  world.spawnToken = async (workspaceId) => {
+    if (starts().length < 2 || !isAway) return `token of ${workspaceId}`;
+    isAway = false;
+    throw new client.RequestFailedError('The service has a problem.', 503, true);
+  };
   writeFileSync(join(project, 'exit'), '1');
   await spawner.spawnWorkspace('ada/desk/w1', project);
   await expect.poll(() => starts().length).toBeGreaterThan(3);
@@ -172,6 +179,19 @@ test('a client that dies at once comes back after growing pauses; one that is st
     { workspaceId: 'ada/desk/w1', lastExitReason: 'crash', inProgress: false, spawned: false },
   ]);
   expect(client.notifySpawnFailed).not.toHaveBeenCalled();
+});
+
+test('a client that cannot be ended stays listed, and whoever closes its access is told so', async () => {
+  await spawner.spawnWorkspace('ada/desk/w1', project);
+  const kill = vi.spyOn(process, 'kill').mockImplementation((_pid, signal) => {
+    if (signal === 0) return true;
+    throw new Error('EPERM');
+  });
+  await expect(spawner.killWorkspace('ada/desk/w1')).rejects.toThrow(`Agents still have access to "${project}"`);
+  expect((await spawner.getWorkspaceListSnapshot()).workspaces).toMatchObject([{ workspaceId: 'ada/desk/w1' }]);
+  kill.mockRestore();
+  await spawner.killWorkspace('ada/desk/w1');
+  expect((await spawner.getWorkspaceListSnapshot()).workspaces).toEqual([]);
 });
 
 test('a client that is too old is not started again by itself, but when it is asked for', async () => {
@@ -193,6 +213,8 @@ test('a client that is too old is not started again by itself, but when it is as
 });
 
 test('a runtime that another program runs is left to it', async () => {
+  // On a busy computer its answer may take longer than anybody would wait for it.
+  const limits = vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => new AbortController().signal);
   let status = 500;
   const secrets: unknown[] = [];
   const server = createServer((request, response) => {
@@ -224,6 +246,7 @@ test('a runtime that another program runs is left to it', async () => {
   await spawner.withUserRootRuntimeHandover(async () => {
     await expect(spawner.ensureUserRootWorkspaceSpawned()).rejects.toThrow('The local connection is switching');
   });
+  limits.mockRestore();
   vi.unstubAllEnvs();
   server.close();
 });
