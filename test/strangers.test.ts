@@ -109,3 +109,46 @@ test('no worker made of a text reads the files of this computer', async () => {
   );
   expect(outcome).toBe('no worker');
 });
+
+test('what people send holds up nothing, and all of it is seen before it is accepted', async () => {
+  const shapes = (count: number) => `<g id="a${count}">${`<use href="#a${count - 1}"/>`.repeat(10)}</g>`;
+  const endless = `<svg xmlns="http://www.w3.org/2000/svg"><g id="a0"><circle r="9"/></g>${Array.from({ length: 12 }, (_, index) => shapes(index + 1)).join('')}</svg>`;
+  const as = async ({ accessToken }: AccountTokens, path: string, body?: object) => {
+    const headers = new Headers({ Authorization: `Bearer ${accessToken}` });
+    if (!(body instanceof FormData)) headers.set('Content-Type', 'application/json');
+    const content = body && { method: 'POST', body: body instanceof FormData ? body : JSON.stringify(body) };
+    return (await fetch(service.url + path, { headers, ...content })).json();
+  };
+  const file = (name: string, type: string, content: string) => {
+    const form = new FormData();
+    form.append('file', new File([content], name, { type }));
+    return form;
+  };
+  const { username } = await as(account, '/api/user/profile');
+
+  const stranger = service.control.createAccount({ name: 'Kavu Support' });
+  const { username: theirs } = await as(stranger, '/api/user/profile');
+  await as(stranger, '/api/user/profile/avatar', file('a.svg', 'image/svg+xml', endless));
+  await as(stranger, '/api/connections/request', { username, message: 'A'.repeat(50_000) });
+  await page.locator('nav[aria-label="Main"] button[aria-label^="Contacts"]').click();
+  await page.locator('[role=tab]::-p-text(Requests)').click();
+  await press(page, `Decline @${theirs}`);
+  await page.waitForSelector('::-p-text(No existing requests.)');
+
+  const friend = service.control.createAccount({ name: 'Bo' });
+  service.control.connect(friend.userId, account.userId);
+  const uploads = [
+    file('endless.svg', 'image/svg+xml', endless),
+    file('invoice\u202efdp.exe', 'application/pdf', 'MZ'),
+  ].map((form) => as(friend, '/api/a2a/attachments/upload', form));
+  const attachments = await Promise.all(uploads);
+  const message = `May I?\u200b ${'A'.repeat(50_000)}`;
+  await as(friend, '/api/a2a/conversations/initiate', { to: `@${username}/main`, message, attachments });
+  await page.locator('nav[aria-label="Main"] button[aria-label^="Messages"]').click();
+  await page.locator('ul[aria-label="Conversations"] button::-p-text(May I)').click();
+  const request = await page.waitForSelector('section[aria-label="Request from Bo"]');
+  const text = await request!.evaluate(({ textContent }) => textContent);
+  expect(text).toContain('May I?\\u200b');
+  expect(text).toContain('invoice\\u202efdp.exe');
+  await press(page, 'Ignore');
+});

@@ -1,6 +1,17 @@
 /** Conversations between agents and people, as the service sends them. */
 import { type DealCommerce, parseDealCommerce } from './deal-commerce';
-import { flag, listOf, nullableText, number, oneOf, readFields, readWhole, text } from './read-fields';
+import {
+  flag,
+  listOf,
+  nullableName,
+  nullableText,
+  number,
+  oneOf,
+  plainName,
+  readFields,
+  readWhole,
+  text,
+} from './read-fields';
 import { type Fields, isPlainObject, isText } from './values';
 
 export interface A2AParticipant {
@@ -35,16 +46,16 @@ const optionalFields = {
   visibility: nullableText,
   local_agent_identity: nullableText,
   local_agent_display_identity: nullableText,
-  local_agent_name: nullableText,
+  local_agent_name: nullableName,
   local_agent_slug: nullableText,
   local_agent_avatar_url: nullableText,
   local_agent_execution_mode: nullableText,
   counterparty_identity: nullableText,
   counterparty_display_identity: nullableText,
-  counterparty_display_name: nullableText,
-  counterparty_agent_name: nullableText,
+  counterparty_display_name: nullableName,
+  counterparty_agent_name: nullableName,
   counterparty_agent_description: nullableText,
-  counterparty_owner_display_name: nullableText,
+  counterparty_owner_display_name: nullableName,
   counterparty_avatar_url: nullableText,
   counterparty_is_current_user: flag,
   counterparty_is_platform_agent: flag,
@@ -85,7 +96,13 @@ export interface A2AConversation extends Optional {
   commerce?: DealCommerce | null;
 }
 
-const participantFields = { status: text, joined_at: text, sender_name: text, channel: text, chat_type: text };
+const participantFields = {
+  status: text,
+  joined_at: text,
+  sender_name: (name: unknown) => (isText(name) ? plainName(name) : undefined),
+  channel: text,
+  chat_type: text,
+};
 
 /** All of them or none. */
 export function parseA2AParticipants(value: unknown): A2AParticipants | null {
@@ -140,12 +157,16 @@ export interface A2AMessage {
   metadata?: Fields | null;
 }
 
-/** An entry without an id could not be told from others and is dropped; the rest stays as sent. */
+/** An entry without an id could not be told from others and is dropped; the rest stays as sent, but for hidden characters in names. */
 export const readA2AMessages = (value: unknown): A2AMessage[] =>
   Array.isArray(value)
     ? value
         .filter((entry) => isPlainObject(entry) && isText(entry.id))
-        .map((message) => (isText(message.content) ? message : { ...message, content: '' }))
+        .map(({ content, author_display_name: name, ...message }) => ({
+          ...message,
+          content: isText(content) ? content : '',
+          author_display_name: isText(name) ? plainName(name) : undefined,
+        }))
     : [];
 
 /** A file that came with a message. */

@@ -12,6 +12,21 @@ export function singleFlight<Key, Result>(): (key: Key, run: () => Promise<Resul
   };
 }
 
+/** However often it is asked for during a run: one more run follows, and no two go on at the same time. */
+export function onceMoreAfter(run: () => Promise<unknown>): () => Promise<void> {
+  let isWanted = false;
+  const flights = singleFlight<'run', void>();
+  return () => {
+    isWanted = true;
+    return flights('run', async () => {
+      while (isWanted) {
+        isWanted = false;
+        await run();
+      }
+    });
+  };
+}
+
 /** Begins something beside other work: whoever waits for it later still learns of its failure, and nobody else. */
 export function besides<Result>(work: Promise<Result>): Promise<Result> {
   work.catch(() => undefined);

@@ -86,6 +86,7 @@ export interface BridgeRequests {
   'receipt:sharePdf': (request: ReceiptDocumentRequest) => { completed: boolean; supported: boolean };
   'attachment:downloadAndOpen': (request: AttachmentDownloadRequest) => { path: string };
   'attachment:getPreview': (request: AttachmentPreviewRequest) => AttachmentPreview;
+  'picture:fetchPublic': (url: string) => AttachmentPreview;
 
   'auth:getToken': () => string | null;
   'auth:getAuthHeader': () => { Authorization: string };
@@ -262,6 +263,7 @@ export const bridgeMembers = {
   openExternal: request('open-external'),
   downloadAndOpenAttachment: request('attachment:downloadAndOpen'),
   getAttachmentPreview: request('attachment:getPreview'),
+  fetchPublicPicture: request('picture:fetchPublic'),
   saveTextFile: request('file:saveText'),
   saveReceiptPdf: request('receipt:savePdf'),
   getMachineId: request('system:getMachineId'),

@@ -50,6 +50,7 @@ test.each([
   ['../../secret/report.pdf', 'report.pdf'],
   ['C:\\files\\report.pdf', 'report.pdf'],
   ['what: a  "name"?.txt', 'what_ a _name__.txt'],
+  ['invoice\u202efdp.exe', 'invoice_fdp.exe'],
   ['..', 'attachment'],
   ['??.pdf', 'attachment'],
   ['nul.txt', 'nul_.txt'],

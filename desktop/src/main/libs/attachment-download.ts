@@ -116,7 +116,7 @@ export function safeAttachmentFilename(name: string | null | undefined): string 
   const safe = lastComponent(name || 'attachment')
     .trim()
     // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what must go
-    .replace(/[<>:"/\\|?*\u0000-\u001f]/g, '_')
+    .replace(/[<>:"/\\|?*\u0000-\u001f\p{Bidi_Control}]/gu, '_')
     .replace(/\s+/g, ' ')
     .trim()
     .replace(DEVICE, '$1_');

@@ -1,3 +1,4 @@
+import { plainName } from '../../shared/read-fields';
 import type { Contact } from '../../shared/types';
 import { getAuthHeader } from './auth';
 import { backendFetch, bodyText } from './backend-client';
@@ -17,7 +18,7 @@ export function fromServerContact(contact: ServerContact): Contact {
   const avatarUrl = contact.avatar_url || contact.avatarUrl;
   return {
     address: contact.address as string,
-    name: contact.name as string,
+    name: plainName(text(contact.name)),
     description: text(contact.description),
     ownerUsername: text(contact.owner_username || contact.ownerUsername),
     slug: text(contact.slug),

@@ -8,6 +8,7 @@ import { downloadAndOpenAttachment } from '../libs/attachment-download';
 import { getAttachmentPreviewCached } from '../libs/attachment-preview-cache';
 import { getAuthHeader, getSafeUserId } from '../libs/auth';
 import { openExternal } from '../libs/open-external';
+import { fetchPublicPicture } from '../libs/public-picture';
 import { saveReceiptPdf, shareReceiptPdf } from '../libs/receipts';
 import { saveTextFile } from '../libs/saved-files';
 import { uploadFile } from '../libs/uploads';
@@ -32,6 +33,7 @@ export function registerFileChannels(): void {
         // Whoever signs in next may not see what this user could.
         cacheDir: join(app.userDataFolder, 'attachment-preview-cache', (await getSafeUserId()) ?? 'nobody'),
       }),
+    'picture:fetchPublic': (url) => fetchPublicPicture(url, BACKEND_URL),
   });
 }
 

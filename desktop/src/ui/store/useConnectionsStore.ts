@@ -1,6 +1,8 @@
 /** The people that the user is connected with, and the requests on their way in both directions. */
 import { create } from 'zustand';
+import { onceMoreAfter } from '../../shared/async';
 import { errorText } from '../../shared/error-text';
+import { plainName } from '../../shared/read-fields';
 import { reportHandled } from '../../shared/report-handled';
 import type { ConnectionEvent } from '../../shared/types';
 import { isText } from '../../shared/values';
@@ -53,7 +55,11 @@ const BASE = '/api/connections';
 
 /** Entries that name nobody are dropped. */
 const readPeople = <Entry extends Person>(list: unknown): Entry[] =>
-  Array.isArray(list) ? list.filter((entry) => isText(entry?.id) && isText(entry.username)) : [];
+  Array.isArray(list)
+    ? list
+        .filter((entry) => isText(entry?.id) && isText(entry.username))
+        .map((entry) => ({ ...entry, display_name: isText(entry.display_name) ? plainName(entry.display_name) : null }))
+    : [];
 
 export const useConnectionsStore = create<ConnectionsState>()((set, get) => {
   const user = userScope(() => set(useConnectionsStore.getInitialState(), true));
@@ -92,6 +98,10 @@ export const useConnectionsStore = create<ConnectionsState>()((set, get) => {
     }));
     void get().loadPendingReceived();
   };
+
+  // Anybody can send many at once.
+  const refreshConnections = onceMoreAfter(() => get().loadConnections());
+  const refreshRequests = onceMoreAfter(() => Promise.all([get().loadPendingReceived(), get().loadPendingSent()]));
 
   return {
     connections: [],
@@ -160,10 +170,9 @@ export const useConnectionsStore = create<ConnectionsState>()((set, get) => {
     selectUser: (selectedUsername) => set({ selectedUsername }),
 
     handleConnectionEvent: ({ type }) => {
-      if (type === 'connection_accepted' || type === 'connection_removed') void get().loadConnections();
+      if (type === 'connection_accepted' || type === 'connection_removed') void refreshConnections();
       if (type === 'connection_request' || type === 'connection_accepted' || type === 'connection_declined') {
-        void get().loadPendingReceived();
-        void get().loadPendingSent();
+        void refreshRequests();
       }
     },
   };

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import type { A2AMessage } from '../../../shared/a2a-records';
 import { draftTo, useMessageDraft } from '../../store/message-drafts';
 import { useA2AStore } from '../../store/useA2AStore';
@@ -9,11 +9,12 @@ interface ConversationRequestCardProps {
   requesterLabel: string;
   pendingMessage: A2AMessage | null;
   fallbackPreview: string;
+  files: ReactNode;
 }
 
 /** Somebody wants to talk with one of the user's agents. */
 export function ConversationRequestCard(props: ConversationRequestCardProps) {
-  const { conversationId, requesterLabel, pendingMessage, fallbackPreview } = props;
+  const { conversationId, requesterLabel, pendingMessage, fallbackPreview, files } = props;
   const action = useA2AStore((state) => state.actionInFlight);
   const messageId = pendingMessage?.id ?? null;
   const [instructions, setInstructions] = useMessageDraft(draftTo.request(conversationId, pendingMessage?.id));
@@ -36,6 +37,7 @@ export function ConversationRequestCard(props: ConversationRequestCardProps) {
     <RequestCard
       sender={requesterLabel}
       text={pendingMessage?.content || fallbackPreview || 'Wants to start a conversation with this agent.'}
+      files={files}
       field={
         isOpen
           ? {

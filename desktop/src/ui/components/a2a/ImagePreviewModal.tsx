@@ -5,7 +5,7 @@ import { formatFileSize } from '../../lib/format';
 import { Button } from '../shared/Button';
 import { Dialog } from '../shared/Dialog';
 import { mergeClassNames } from '../shared/mergeClassNames';
-import { attachmentKindTone, getAttachmentKindLabel, isSvgAttachment } from './attachments';
+import { attachmentKindTone, getAttachmentKindLabel, isSvgAttachment, shownFileName } from './attachments';
 import { useAttachmentPreviewSrc } from './useAttachmentPreviewSrc';
 
 interface ImagePreviewModalProps {
@@ -18,21 +18,21 @@ interface ImagePreviewModalProps {
 export function ImagePreviewModal({ attachment, onClose, onOpen }: ImagePreviewModalProps) {
   const url = useAttachmentPreviewSrc(attachment);
   const [brokenUrl, setBrokenUrl] = useState<string | null>(null);
-  const { filename, size_bytes } = attachment;
+  const name = shownFileName(attachment);
   return (
     <Dialog
       open
       onClose={onClose}
       size="xl"
       closeLabel="Close image preview"
-      title={<span className="block truncate">{filename}</span>}
+      title={<span className="block truncate">{name}</span>}
       className="w-auto min-w-[min(20rem,100%)]"
     >
       <div className="flex items-center gap-2 text-sm text-ink-500">
         <span className={mergeClassNames('rounded-sm px-1.5 py-0.5 font-medium', attachmentKindTone(attachment))}>
           {getAttachmentKindLabel(attachment)}
         </span>
-        {formatFileSize(size_bytes)}
+        {formatFileSize(attachment.size_bytes)}
         <Button
           variant="secondary"
           size="sm"
@@ -45,7 +45,7 @@ export function ImagePreviewModal({ attachment, onClose, onOpen }: ImagePreviewM
       {url && url !== brokenUrl ? (
         <img
           src={url}
-          alt={filename}
+          alt={name}
           onError={() => setBrokenUrl(url)}
           className={mergeClassNames(
             'mx-auto max-h-[75vh] max-w-full rounded-lg object-contain',

@@ -58,7 +58,7 @@ export function MessageArea({ view, actions }: MessageAreaProps) {
           scrollHandlers.onScroll();
           lookForEnd();
         }}
-        className="min-h-0 flex-1 overflow-y-auto outline-offset-[-2px]"
+        className="min-h-0 flex-1 relative overflow-y-auto outline-offset-[-2px]"
       >
         {/* biome-ignore lint/a11y/noStaticElementInteractions: the arrow keys lead from bubble to bubble. */}
         <div ref={content} onKeyDown={moveFocus} className="mx-auto min-h-full w-full max-w-[50rem] px-4 pt-4 pb-4">

@@ -8,7 +8,13 @@ import { mergeClassNames } from '../shared/mergeClassNames';
 import { Spinner } from '../shared/Spinner';
 import { Tooltip } from '../shared/Tooltip';
 import { AttachmentFileIcon } from './AttachmentFileIcon';
-import { attachmentKindTone, isImageAttachment, isSvgAttachment, isVideoAttachment } from './attachments';
+import {
+  attachmentKindTone,
+  isImageAttachment,
+  isSvgAttachment,
+  isVideoAttachment,
+  shownFileName,
+} from './attachments';
 import { useAttachmentPreviewSrc } from './useAttachmentPreviewSrc';
 
 interface AttachmentActions {
@@ -53,14 +59,14 @@ function ImageAttachment({ attachment, isOwn, onPreviewImage }: AttachmentProps)
   return (
     <button
       type="button"
-      aria-label={`View ${attachment.filename}`}
+      aria-label={`View ${shownFileName(attachment)}`}
       onClick={() => onPreviewImage(attachment)}
       className={mergeClassNames(tileLook, groundOf(isOwn))}
     >
       {url && url !== brokenUrl ? (
         <img
           src={url}
-          alt={attachment.filename}
+          alt={shownFileName(attachment)}
           loading="lazy"
           draggable={false}
           onError={() => setBrokenUrl(url)}
@@ -80,6 +86,7 @@ function ImageAttachment({ attachment, isOwn, onPreviewImage }: AttachmentProps)
 }
 
 function VideoAttachment({ attachment, isOwn, onOpen }: AttachmentProps) {
+  const name = shownFileName(attachment);
   const [isPlaying, setPlaying] = useState(false);
   const poster = useAttachmentPreviewSrc(attachment, Boolean(attachment.thumbnail), 'thumbnail');
   const url = useAttachmentPreviewSrc(attachment, isPlaying);
@@ -88,12 +95,7 @@ function VideoAttachment({ attachment, isOwn, onOpen }: AttachmentProps) {
   let player: ReactNode;
   if (!isPlaying) {
     player = (
-      <button
-        type="button"
-        aria-label={`Play ${attachment.filename}`}
-        className={frame}
-        onClick={() => setPlaying(true)}
-      >
+      <button type="button" aria-label={`Play ${name}`} className={frame} onClick={() => setPlaying(true)}>
         {picture}
         <span className="relative flex size-11 items-center justify-center rounded-full bg-black/55 text-white">
           <Play size={18} fill="currentColor" aria-hidden="true" />
@@ -108,13 +110,13 @@ function VideoAttachment({ attachment, isOwn, onOpen }: AttachmentProps) {
         poster={poster ?? undefined}
         controls
         autoPlay
-        aria-label={attachment.filename}
+        aria-label={name}
         className="max-h-64 max-w-[min(24rem,55vw)] rounded-lg"
       />
     );
   } else {
     player = (
-      <span role="status" aria-label={`Loading ${attachment.filename}`} className={frame}>
+      <span role="status" aria-label={`Loading ${name}`} className={frame}>
         {picture}
         <span className="relative flex size-11 items-center justify-center rounded-full bg-black/55 text-white">
           <Spinner size={18} />
@@ -129,7 +131,7 @@ function VideoAttachment({ attachment, isOwn, onOpen }: AttachmentProps) {
         <Button
           variant="ghost-icon"
           size="icon"
-          aria-label={`Open ${attachment.filename}`}
+          aria-label={`Open ${name}`}
           onClick={() => void onOpen(attachment).catch(() => undefined)}
           className={mergeClassNames(
             'absolute right-1.5 bg-black/55 text-white hover:bg-black/75 hover:text-white',
@@ -148,7 +150,7 @@ const FAILED = "Couldn't open — click to retry";
 
 function FileAttachment({ attachment, isOwn, onOpen }: AttachmentProps) {
   const [state, setState] = useState<'idle' | 'opening' | 'error'>('idle');
-  const { filename, size_bytes } = attachment;
+  const name = shownFileName(attachment);
   const open = async () => {
     if (state === 'opening') return;
     setState('opening');
@@ -160,12 +162,12 @@ function FileAttachment({ attachment, isOwn, onOpen }: AttachmentProps) {
       setState('error');
     }
   };
-  const status = { idle: formatFileSize(size_bytes), opening: 'Opening...', error: FAILED }[state];
+  const status = { idle: formatFileSize(attachment.size_bytes), opening: 'Opening...', error: FAILED }[state];
   return (
     <button
       type="button"
-      aria-label={state === 'error' ? `Open ${filename}: ${FAILED}` : `Open ${filename}`}
-      title={state === 'error' ? FAILED : `Open ${filename}`}
+      aria-label={state === 'error' ? `Open ${name}: ${FAILED}` : `Open ${name}`}
+      title={state === 'error' ? FAILED : `Open ${name}`}
       onClick={open}
       className={mergeClassNames(
         'group flex w-full min-w-0 items-center gap-2 rounded-lg p-1.5 text-left text-sm outline-offset-2',
@@ -180,8 +182,8 @@ function FileAttachment({ attachment, isOwn, onOpen }: AttachmentProps) {
       >
         {state === 'opening' ? <Spinner /> : <AttachmentFileIcon attachment={attachment} />}
       </span>
-      <span className="line-clamp-2 min-w-0 flex-1 wrap-anywhere">
-        <span className="font-medium">{filename}</span>
+      <span className="min-w-0 flex-1 wrap-anywhere">
+        <span className="font-medium">{name}</span>
         <span
           role={state === 'idle' ? undefined : 'status'}
           className={state === 'error' && !isOwn ? 'text-error' : ''}

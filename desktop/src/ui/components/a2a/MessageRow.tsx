@@ -3,7 +3,9 @@ import type { A2AAttachment, A2AMessage } from '../../../shared/a2a-records';
 import { useA2AStore } from '../../store/useA2AStore';
 import { ErrorBoundary } from '../shared/ErrorBoundary';
 import { A2AMessageBubble, type MessageBubbleProps } from './A2AMessageBubble';
+import { getMessageAttachments } from './attachments';
 import { ConversationRequestCard } from './ConversationRequestCard';
+import { MessageAttachments } from './MessageAttachments';
 import { isSameLocalDay, isSameSenderGroup, messageDayLabel } from './message-days';
 import { openSenderProfile } from './open-profile';
 import { PLATFORM_LOGO_URL } from './platform-agents';
@@ -113,12 +115,20 @@ function PlatformNotice(props: MessageRowProps) {
   );
 }
 
-function PendingRequest({ message, view }: MessageRowProps) {
+function PendingRequest({ message, view, actions }: MessageRowProps) {
   const { conversation, caller, callerName, isChannel } = view;
   const fallbackPreview = useA2AStore(
     ({ conversations }) => conversations.find(({ id }) => id === conversation.id)?.last_message ?? '',
   );
-  const shared = { conversationId: conversation.id, pendingMessage: message, fallbackPreview };
+  const files = (
+    <MessageAttachments
+      attachments={getMessageAttachments(message)}
+      isOwn={false}
+      onOpen={actions.openAttachment}
+      onPreviewImage={actions.previewImage}
+    />
+  );
+  const shared = { conversationId: conversation.id, pendingMessage: message, fallbackPreview, files };
   return isChannel ? (
     <ReviewRequestCard senderLabel={channelSenderLabel(caller, callerName)} {...shared} />
   ) : (

@@ -1,7 +1,9 @@
 import { type ReactNode, useRef } from 'react';
 import { isSubmitEnterKey } from '../../lib/keys';
 import { useA2AStore } from '../../store/useA2AStore';
+import { showHiddenCharacters } from '../conversation/decisions/texts';
 import { Button } from '../shared/Button';
+import { CollapsibleText } from '../shared/CollapsibleText';
 import { MessageBox } from '../shared/MessageBox';
 import { Textarea } from '../shared/Textarea';
 
@@ -9,6 +11,8 @@ interface RequestCardProps {
   /** Who asks. */
   sender: string;
   text: string;
+  /** They are handed on together with the text. */
+  files: ReactNode;
   /** What the user may add to their answer; nothing while it is folded away. */
   field: { label: string; text: string; onText: (text: string) => void; onSubmit: () => void } | null;
   /** The ways to answer, the main one first. */
@@ -16,7 +20,7 @@ interface RequestCardProps {
 }
 
 /** A message that waits for the user's word, in place of its bubble. */
-export function RequestCard({ sender, text, field, children }: RequestCardProps) {
+export function RequestCard({ sender, text, files, field, children }: RequestCardProps) {
   const error = useA2AStore((state) => state.error);
   return (
     <section
@@ -24,7 +28,15 @@ export function RequestCard({ sender, text, field, children }: RequestCardProps)
       className="ml-8 flex w-fit max-w-[min(75%,32rem)] min-w-0 flex-col gap-2.5 rounded-2xl rounded-bl-xs border border-warning/50 bg-panel-card p-3"
     >
       <h3 className="text-sm font-medium wrap-anywhere text-ink-600">{sender}</h3>
-      {text && <p className="text-reading wrap-anywhere whitespace-pre-wrap text-ink-800">{text}</p>}
+      {text && (
+        <CollapsibleText
+          text={showHiddenCharacters(text)}
+          maxLines={15}
+          className="text-reading wrap-anywhere whitespace-pre-wrap text-ink-800"
+          buttonClassName="self-start"
+        />
+      )}
+      {files}
       {field && <RequestField {...field} />}
       {error && <MessageBox tone="error">{error}</MessageBox>}
       <div className="flex flex-wrap gap-1.5">{children}</div>

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import type { A2AMessage } from '../../../shared/a2a-records';
 import { draftTo, useMessageDraft } from '../../store/message-drafts';
 import { useA2AStore } from '../../store/useA2AStore';
@@ -9,11 +9,12 @@ interface ReviewRequestCardProps {
   senderLabel: string;
   pendingMessage: A2AMessage | null;
   fallbackPreview: string;
+  files: ReactNode;
 }
 
 /** Somebody has written over a messaging service, and the user's agent doesn't know them. */
 export function ReviewRequestCard(props: ReviewRequestCardProps) {
-  const { conversationId, senderLabel, pendingMessage, fallbackPreview } = props;
+  const { conversationId, senderLabel, pendingMessage, fallbackPreview, files } = props;
   const action = useA2AStore((state) => state.actionInFlight);
   const [reply, setReply] = useMessageDraft(draftTo.request(conversationId, pendingMessage?.id));
   const [isOpen, setOpen] = useState(reply !== '');
@@ -31,6 +32,7 @@ export function ReviewRequestCard(props: ReviewRequestCardProps) {
     <RequestCard
       sender={senderLabel}
       text={pendingMessage?.content || fallbackPreview}
+      files={files}
       field={
         isOpen
           ? {

@@ -2,6 +2,7 @@
 import { type A2AAttachment, type A2AMessage, isA2AAttachment } from '../../../shared/a2a-records';
 import { isText } from '../../../shared/values';
 import { fileExtension } from '../../lib/format';
+import { showHiddenCharacters } from '../conversation/decisions/texts';
 
 export function getMessageAttachments({ metadata }: A2AMessage): A2AAttachment[] {
   const attachments = metadata?.attachments;
@@ -15,6 +16,17 @@ export function getReplyToMessageId({ metadata }: A2AMessage): string | undefine
 
 export const a2aAttachmentUrl = (id: string, { inline = false } = {}): string =>
   `/api/a2a/attachments/${encodeURIComponent(id)}${inline ? '?disposition=inline' : ''}`;
+
+const SHOWN_LENGTH = 64;
+const ENDING_LENGTH = 24;
+
+/** A name in which nothing is hidden and that never loses its ending, which tells what opening the file does. */
+export function shownFileName({ filename }: A2AAttachment): string {
+  const name = showHiddenCharacters(filename).replace(/\s+/g, ' ');
+  return name.length <= SHOWN_LENGTH
+    ? name
+    : `${name.slice(0, SHOWN_LENGTH - ENDING_LENGTH)}…${name.slice(-ENDING_LENGTH)}`;
+}
 
 export const isImageAttachment = ({ mime_type }: A2AAttachment): boolean => mime_type.startsWith('image/');
 export const isVideoAttachment = ({ mime_type }: A2AAttachment): boolean => mime_type.startsWith('video/');

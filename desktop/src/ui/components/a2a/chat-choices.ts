@@ -8,7 +8,7 @@ import {
 } from '../../../shared/agent-address';
 import type { AgentRecord, Contact } from '../../../shared/types';
 import type { Connection } from '../../store/useConnectionsStore';
-import { agentNameFromIdentity, firstText, passesForUser } from './names';
+import { agentNameFromIdentity, firstText, isMisleadingName } from './names';
 
 export interface AgentPickerOption {
   /** An address or a slug; empty for none. */
@@ -75,7 +75,7 @@ function contactOption(contact: Contact, connections: Connection[]): AgentPicker
   const agentLabel = firstText(name, agentNameFromIdentity(address), slug) ?? address;
   const owner = connection?.display_name || `@${username}`;
   // Others choose their names themselves; one that reads like the user's gives way to the address.
-  const ownerLabel = passesForUser(owner) ? `@${username}` : owner;
+  const ownerLabel = isMisleadingName(owner) ? `@${username}` : owner;
   const shared = connection?.agents?.find((agent) => agent.slug === slug)?.avatar_url;
   const avatarUrl = contact.avatarUrl || (typeof shared === 'string' ? shared : null);
   return {

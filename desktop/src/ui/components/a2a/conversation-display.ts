@@ -8,7 +8,7 @@ import {
   firstText,
   identityDisplayLabel,
   isCurrentUserIdentity,
-  passesForUser,
+  isMisleadingName,
   trimmed,
   withYouSuffix,
 } from './names';
@@ -88,7 +88,7 @@ export function conversationDisplayInfo(
   const peerName = getCounterpartyAgentName(conversation);
   /** Others choose their names themselves; one that reads like the user's gives way to the address. */
   const named = (title: string) =>
-    passesForUser(title) ? identityDisplayLabel(getCounterpartyIdentity(conversation), 'Unknown sender') : title;
+    isMisleadingName(title) ? identityDisplayLabel(getCounterpartyIdentity(conversation), 'Unknown sender') : title;
 
   switch (type) {
     case 'own_agent': {

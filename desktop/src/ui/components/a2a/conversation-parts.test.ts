@@ -18,6 +18,8 @@ const message = (fields: Partial<A2AMessage>): A2AMessage => ({
   ...fields,
 });
 
+vi.mock('../viewer/harmless-picture', () => ({ harmlessPicture: async (picture: Blob) => picture }));
+
 test('leads to the agent sessions that lie behind a conversation, and to none elsewhere', () => {
   const own = { agent_name: 'Scout', thread_id: 't1', agent_identity: '@ada/scout' };
   const elsewhere = {

@@ -3,7 +3,7 @@
 import type { A2AConversation, LinkedAgentThread } from '../../../shared/a2a-records';
 import { stripLeadingAt } from '../../../shared/agent-address';
 import type { ConversationPresentation } from './classify-conversation';
-import { differsIgnoringCase, firstText, normalizeIdentity, passesForUser, trimmed } from './names';
+import { differsIgnoringCase, firstText, isMisleadingName, normalizeIdentity, trimmed } from './names';
 
 export interface HeaderPartyInfo {
   key: 'local' | 'counterparty' | 'person' | 'their-agent';
@@ -120,7 +120,7 @@ export function buildHeaderParties(
     default: {
       const owner = trimmed(conversation.counterparty_owner_display_name);
       // Others choose their names themselves; one that reads like the user's gives way to the title.
-      const named = [theirs, owner].some(passesForUser)
+      const named = [theirs, owner].some(isMisleadingName)
         ? title
         : differsIgnoringCase(owner, theirs)
           ? `${theirs} by ${owner}`

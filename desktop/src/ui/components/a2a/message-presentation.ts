@@ -9,8 +9,8 @@ import {
   firstText,
   identityDisplayLabel,
   isCurrentUserIdentity,
+  isMisleadingName,
   normalizeIdentity,
-  passesForUser,
   trimmed,
 } from './names';
 import { listParticipants } from './parties';
@@ -102,7 +102,7 @@ export function getMessageSenderLabel(
   const label = senderLabelOf(message, participants, fallbackName, username, conversation);
   // Others choose their names themselves; one that reads like the user's gives way to the address.
   const isOwn = getBubbleKind(message, participants) === 'owner' || isCurrentUserIdentity(message.from, username);
-  return !isOwn && passesForUser(label) ? identityDisplayLabel(message.from, 'Unknown') : label;
+  return !isOwn && isMisleadingName(label) ? identityDisplayLabel(message.from, 'Unknown') : label;
 }
 
 function senderLabelOf(

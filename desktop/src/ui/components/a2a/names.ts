@@ -57,11 +57,14 @@ export function withYouSuffix(name: string, callerAddress: Maybe, displayName?: 
 export const stripViaProductSuffix = (text: string): string => text.replace(/\s+via\s+kavu$/i, '').trim();
 export const cleanDisplayName = (text: Maybe): string => stripViaProductSuffix(trimmed(text));
 
-/** A name that others have given themselves and that reads like the user's own. Marks that can't be seen don't count. */
-export function passesForUser(name: string): boolean {
+/**
+ * A name that others have given themselves and that reads like the user's own, or the application's. Marks that can't be
+ * seen don't count.
+ */
+export function isMisleadingName(name: string): boolean {
   const seen = name
     .replace(/\p{Cf}/gu, '')
     .trim()
     .toLowerCase();
-  return seen === 'you' || seen.includes('(you)');
+  return seen === 'you' || seen.includes('(you)') || /^kavu\b/.test(seen);
 }

@@ -3,9 +3,11 @@
  * much memory, but never one that stands on the screen.
  */
 import { singleFlight } from '../../../shared/async';
+import { reportHandled } from '../../../shared/report-handled';
 import type { AttachmentPreview, AttachmentPreviewRequest } from '../../../shared/types';
 import { decodeBase64 } from '../../services/base64';
 import { registerUserReset } from '../../store/user-reset';
+import { harmlessPicture } from '../viewer/harmless-picture';
 
 export const PREVIEW_URL_CACHE_MAX_BYTES = 120 * 1024 * 1024;
 
@@ -50,14 +52,17 @@ export function createPreviewUrls(maxBytes = PREVIEW_URL_CACHE_MAX_BYTES) {
       const key = previewKey(request);
       return flights(key, async () => {
         const known = cached(key);
-        if (known) return known;
+        if (known !== null) return known;
         const mine = owner;
         const { dataBase64, mimeType } = await fetch(request);
+        const file = new Blob([decodeBase64(dataBase64)], { type: mimeType || 'application/octet-stream' });
+        const content = /^video\//i.test(file.type) ? file : await harmlessPicture(file).catch(reportHandled);
         if (mine !== owner) throw new DOMException('Another user has signed in.', 'AbortError');
-        const content = new Blob([decodeBase64(dataBase64)], { type: mimeType || 'application/octet-stream' });
-        const url = URL.createObjectURL(content);
-        previews.set(key, { url, bytes: content.size });
-        totalBytes += content.size;
+        // One that can't be drawn is not tried again.
+        const url = content ? URL.createObjectURL(content) : '';
+        const bytes = content?.size ?? 0;
+        previews.set(key, { url, bytes });
+        totalBytes += bytes;
         makeRoom();
         return url;
       });

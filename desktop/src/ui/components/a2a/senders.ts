@@ -10,7 +10,7 @@ import {
   differsIgnoringCase,
   identityDisplayLabel,
   isCurrentUserIdentity,
-  passesForUser,
+  isMisleadingName,
   trimmed,
 } from './names';
 import { listParticipants } from './parties';
@@ -29,8 +29,8 @@ export type SenderProfileTarget = { label: string } & (
 /** "Ada's Scout": the name that a participant goes by, with the agent that speaks for them. */
 function nameWithAgent(participant: A2AParticipant | null | undefined, name: string): string {
   const agent = agentNameFromIdentity(participant?.identity);
-  const shown = passesForUser(name) ? identityDisplayLabel(participant?.identity, 'Unknown sender') : name;
-  return differsIgnoringCase(agent, shown) && !passesForUser(name) ? `${shown}'s ${agent}` : shown;
+  const shown = isMisleadingName(name) ? identityDisplayLabel(participant?.identity, 'Unknown sender') : name;
+  return differsIgnoringCase(agent, shown) && !isMisleadingName(name) ? `${shown}'s ${agent}` : shown;
 }
 
 export function channelSenderLabel(participant: A2AParticipant | null | undefined, fallback: string): string {

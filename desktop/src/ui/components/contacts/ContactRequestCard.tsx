@@ -4,6 +4,7 @@ import { reportHandled } from '../../../shared/report-handled';
 import { type ConnectionRequest, useConnectionsStore } from '../../store/useConnectionsStore';
 import { AgentAvatar } from '../shared/AgentAvatar';
 import { Button } from '../shared/Button';
+import { CollapsibleText } from '../shared/CollapsibleText';
 import { personName } from './person';
 
 interface RequestCardProps {
@@ -70,9 +71,7 @@ function RequestSheet({ request, usual, children }: RequestCardProps & { usual: 
           <p className="truncate text-sm text-ink-500">@{username}</p>
         </div>
       </div>
-      <p className="line-clamp-3 text-sm wrap-anywhere text-ink-600" title={message || undefined}>
-        {message || usual}
-      </p>
+      <CollapsibleText text={message || usual} maxLines={3} className="text-sm wrap-anywhere text-ink-600" />
       {children}
     </article>
   );

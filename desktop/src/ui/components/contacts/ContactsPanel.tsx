@@ -105,18 +105,29 @@ interface RequestsProps {
   Card: (props: { request: Request }) => React.ReactNode;
 }
 
+/** Anybody may ask, and each card takes its time. */
+const SHOWN_AT_ONCE = 50;
+
 function Requests({ requests, query, empty, noMatch, Card }: RequestsProps) {
+  const [most, setMost] = useState(SHOWN_AT_ONCE);
   const found = requests.filter(({ display_name, username, message }) =>
     [display_name, username, message].filter(Boolean).join(' ').toLowerCase().includes(query),
   );
   if (found.length === 0) return <EmptyState title={requests.length ? noMatch : empty} />;
   return (
     <ul aria-label="Requests" className="min-h-0 flex-1 space-y-2 overflow-y-auto px-2 pb-3">
-      {found.map((request) => (
+      {found.slice(0, most).map((request) => (
         <li key={request.id}>
           <Card request={request} />
         </li>
       ))}
+      {found.length > most && (
+        <li>
+          <Button variant="text" className="w-full" onClick={() => setMost(most + SHOWN_AT_ONCE)}>
+            Show more of {found.length} requests
+          </Button>
+        </li>
+      )}
     </ul>
   );
 }

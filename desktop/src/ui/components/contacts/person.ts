@@ -1,4 +1,4 @@
-import { passesForUser } from '../a2a/names';
+import { isMisleadingName } from '../a2a/names';
 
 interface Named {
   username?: string | null;
@@ -8,7 +8,7 @@ interface Named {
 /** What somebody calls themselves, unless it reads like the user's own name. */
 export function personName({ username, display_name: name }: Named): string {
   const handle = username ? `@${username}` : '?';
-  return name && !passesForUser(name) ? name : handle;
+  return name && !isMisleadingName(name) ? name : handle;
 }
 
 /** User names are the same in any spelling. */

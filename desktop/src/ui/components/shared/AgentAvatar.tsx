@@ -1,7 +1,8 @@
 import { type CSSProperties, useEffect, useMemo, useState } from 'react';
 import { reportHandled } from '../../../shared/report-handled';
 import { desktopBridge } from '../../services/desktop-bridge';
-import { avatarBlobUrlCache, loadAvatarObjectUrl, mayFetchPicture } from './avatar-cache';
+import { isPlainAddress } from '../viewer/harmless-picture';
+import { avatarBlobUrlCache, loadAvatarObjectUrl } from './avatar-cache';
 import { type AvatarSource, avatarInitials, classifyAvatarUrl } from './avatar-source';
 import { mergeClassNames } from './mergeClassNames';
 
@@ -59,24 +60,23 @@ const initialsStyle = (size: number): CSSProperties =>
 
 /** What to show now; a reply for an address that has changed meanwhile is kept in the cache alone. */
 function usePicture(source: AvatarSource) {
+  const { displayUrl } = source;
+  const key = source.cacheKey ?? displayUrl ?? '';
+  const isPlain = useMemo(() => isPlainAddress(displayUrl ?? ''), [displayUrl]);
   const [result, setResult] = useState<{ source: AvatarSource; url: string | null } | null>(null);
 
   useEffect(() => {
-    const { kind, cacheKey, displayUrl } = source;
-    if (!cacheKey) return;
+    if (!key || isPlain) return;
     let isCurrent = true;
     let stopWaiting: (() => void) | undefined;
     const load = async () => {
       stopWaiting?.();
       try {
-        if (displayUrl && !(await mayFetchPicture(displayUrl))) return;
-        const url = await loadAvatarObjectUrl(kind, cacheKey, displayUrl);
+        const url = await loadAvatarObjectUrl(source.kind, key, source.displayUrl);
         if (isCurrent) setResult({ source, url });
       } catch (error) {
         reportHandled(error);
-        if (!isCurrent) return;
-        setResult({ source, url: displayUrl });
-        stopWaiting = desktopBridge()?.onUserEventStreamConnected?.(load);
+        if (isCurrent) stopWaiting = desktopBridge()?.onUserEventStreamConnected?.(load);
       }
     };
     void load();
@@ -84,9 +84,9 @@ function usePicture(source: AvatarSource) {
       isCurrent = false;
       stopWaiting?.();
     };
-  }, [source]);
+  }, [source, key, isPlain]);
 
-  const first = (source.cacheKey && avatarBlobUrlCache.get(source.cacheKey)) || source.displayUrl;
+  const first = isPlain ? displayUrl : avatarBlobUrlCache.get(key);
   return {
     url: result?.source === source ? result.url : first,
     onError: () => setResult({ source, url: null }),

@@ -1,4 +1,5 @@
 import { type CSSProperties, useId, useLayoutEffect, useRef, useState } from 'react';
+import { BreakableText } from './BreakableText';
 import { Button } from './Button';
 import { mergeClassNames } from './mergeClassNames';
 import { TextLines } from './TextLines';
@@ -72,7 +73,11 @@ export function CollapsibleText({ text, className, buttonClassName, maxLines = 5
   return (
     <>
       <div ref={element} id={textId} className={className} style={cut}>
-        {isLong && isExpanded ? <TextLines lines={linesOf(text)} /> : text.slice(0, FOLDED_LENGTH)}
+        {isLong && isExpanded ? (
+          <TextLines lines={linesOf(text)} />
+        ) : (
+          <BreakableText text={text.slice(0, FOLDED_LENGTH)} />
+        )}
       </div>
       {limit !== null && (
         <Button

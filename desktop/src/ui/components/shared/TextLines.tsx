@@ -1,11 +1,12 @@
 import { memo } from 'react';
+import { BreakableText } from './BreakableText';
 
 const CHUNK_LINES = 200;
 const LINE_HEIGHT_PX = 18;
 
 const Chunk = memo(({ text, lineCount }: { text: string; lineCount: number }) => (
   <div style={{ contentVisibility: 'auto', containIntrinsicHeight: `auto ${lineCount * LINE_HEIGHT_PX}px` }}>
-    {text}
+    <BreakableText text={text} />
   </div>
 ));
 

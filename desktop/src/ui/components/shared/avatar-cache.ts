@@ -1,6 +1,10 @@
-/** Pictures already fetched, as object URLs; the least recently used one goes first and is released. */
-import { apiFetch, resolveBackendUrl } from '../../services/api-client';
+/** Pictures already fetched, as object URLs, or empty texts for those that can't be shown; the least recently used one goes first and is released. */
+import { reportHandled } from '../../../shared/report-handled';
+import { apiFetch } from '../../services/api-client';
+import { decodeBase64 } from '../../services/base64';
+import { desktopBridge } from '../../services/desktop-bridge';
 import { registerUserReset } from '../../store/user-reset';
+import { harmlessPicture, pictureInAddress } from '../viewer/harmless-picture';
 import type { AvatarSource } from './avatar-source';
 
 export const AVATAR_BLOB_CACHE_LIMIT = 256;
@@ -47,17 +51,27 @@ export async function loadAvatarObjectUrl(
   return flight;
 }
 
+/** Twice the edge of the largest one, for fine screens. */
+const LARGEST_EDGE = 128;
+
 async function fetchPicture(kind: AvatarSource['kind'], key: string, displayUrl: string | null): Promise<string> {
   const mine = owner;
-  const response = await (kind === 'protected' ? apiFetch(key.slice('protected:'.length)) : fetch(displayUrl ?? ''));
-  if (!response.ok) throw new Error(`Avatar fetch failed: ${response.status}`);
-  const picture = await response.blob();
+  const picture = await read(kind, key, displayUrl ?? '');
+  // One that can't be drawn is not tried again.
+  const shown = await harmlessPicture(picture, LARGEST_EDGE).catch(reportHandled);
   if (mine !== owner) throw new DOMException('Another user has signed in.', 'AbortError');
-  return rememberAvatarBlobUrl(key, URL.createObjectURL(picture));
+  return rememberAvatarBlobUrl(key, shown ? URL.createObjectURL(shown) : '');
 }
 
-/** The page's policy lets it read from the service alone; every other public picture is only shown. */
-export async function mayFetchPicture(url: string): Promise<boolean> {
-  const { origin } = new URL(url);
-  return origin === window.location.origin || origin === new URL(await resolveBackendUrl()).origin;
+async function read(kind: AvatarSource['kind'], key: string, displayUrl: string): Promise<Blob> {
+  const inAddress = pictureInAddress(displayUrl);
+  if (inAddress) return inAddress;
+  const fetchPublic = desktopBridge()?.fetchPublicPicture;
+  if (kind !== 'protected' && fetchPublic) {
+    const { dataBase64, mimeType } = await fetchPublic(displayUrl);
+    return new Blob([decodeBase64(dataBase64)], { type: mimeType });
+  }
+  const response = await (kind === 'protected' ? apiFetch(key.slice('protected:'.length)) : fetch(displayUrl));
+  if (!response.ok) throw new Error(`Avatar fetch failed: ${response.status}`);
+  return response.blob();
 }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { overrideBridge } from '../../services/desktop-bridge';
 import { resetUserData } from '../../store/user-reset';
+import { isPlainAddress } from '../viewer/harmless-picture';
 import {
   AVATAR_BLOB_CACHE_LIMIT,
   avatarBlobUrlCache,
@@ -10,6 +11,10 @@ import {
 import { avatarInitials, classifyAvatarUrl } from './avatar-source';
 import { mergeClassNames } from './mergeClassNames';
 
+vi.mock('../viewer/harmless-picture', async (load) => ({
+  ...(await load<object>()),
+  harmlessPicture: async (picture: Blob) => picture,
+}));
 const revoked = vi.spyOn(URL, 'revokeObjectURL').mockImplementation(() => {});
 
 beforeEach(() => revoked.mockClear());
@@ -25,6 +30,20 @@ test.each([
   ['data:image/png;base64,AA==', 'raw', 'data:image/png;base64,AA==', null],
 ])('the avatar address "%s" is %s', (url, kind, displayUrl, cacheKey) => {
   expect(classifyAvatarUrl(url)).toEqual({ kind, displayUrl, cacheKey });
+});
+
+test.each([
+  ['<svg viewBox="0 0 96 96"><rect width="96" height="96" fill="hsl(9 34% 78%)"/><circle r="9"/></svg>', true],
+  ['<svg><g id="a"><path d="M0 0"/></g><use href="#a"/></svg>', false],
+  ['<svg><s:use xmlns:s="http://www.w3.org/2000/svg" href="#a"/></svg>', false],
+  ['<svg><path filter="blur(9px)"/></svg>', false],
+  ['<svg><path stroke-dasharray=".001"/></svg>', false],
+  ['<!DOCTYPE svg [<!ENTITY a "aa">]><svg>&a;</svg>', false],
+  [`<svg>${'<g opacity=".9">'.repeat(9)}</svg>`, false],
+  [`<svg>${'<path/>'.repeat(1000)}</svg>`, false],
+])('the drawing %s is shown as it is: %s', (svg, isPlain) => {
+  expect(isPlainAddress(`data:image/svg+xml;base64,${btoa(svg)}`)).toBe(isPlain);
+  expect(isPlainAddress(`data:image/svg+xml;utf8,${svg}`)).toBe(isPlain);
 });
 
 test('pictures are fetched once, and the least recently used one is released', async () => {

@@ -12,20 +12,21 @@ interface GuardedFrameProps {
   onMessage: (message: Record<string, unknown>) => void;
   /** Told why it is not shown; the frame is to go, and its process with it. */
   onFailed: (reason: string) => void;
+  limitMs?: number;
   className?: string;
   style?: CSSProperties;
 }
 
 /** Draws what may take forever where it holds up nothing else, and gives up on it in time. */
-export function GuardedFrame({ onMessage, onFailed, ...frame }: GuardedFrameProps) {
+export function GuardedFrame({ onMessage, onFailed, limitMs = LIMIT_MS, ...frame }: GuardedFrameProps) {
   const isShown = useRef(false);
   const giveUp = useEffectEvent(() => {
     if (!isShown.current) onFailed('It takes too long to show. It may be damaged, or made to do so.');
   });
   useEffect(() => {
-    const limit = setTimeout(giveUp, LIMIT_MS);
+    const limit = setTimeout(giveUp, limitMs);
     return () => clearTimeout(limit);
-  }, []);
+  }, [limitMs]);
   const take = (message: unknown) => {
     if (!isPlainObject(message)) return;
     if (message.shown) isShown.current = true;

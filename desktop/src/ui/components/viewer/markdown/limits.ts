@@ -4,9 +4,12 @@
  */
 import type { Construct } from 'micromark-util-types';
 import type { Processor } from 'unified';
+import { LONG_WORD } from '../../shared/BreakableText';
 
 interface Node {
   type: string;
+  tagName?: string;
+  value?: string;
   children?: Node[];
   /** Of a table: one for each column. */
   align?: unknown[] | null;
@@ -71,11 +74,21 @@ export function limitText(this: Processor) {
   };
 }
 
+const breakLongWords = (node: Node): Node | Node[] =>
+  node.type === 'text' && node.value && LONG_WORD.test(node.value)
+    ? node.value.split(LONG_WORD).flatMap((value) => [
+        { type: 'text', value },
+        { type: 'element', tagName: 'wbr', properties: {}, children: [] },
+      ])
+    : node;
+
 /** For what it has become. */
 export const limitElements = () => (tree: Node) => {
   let count = 0;
-  visit(tree, ({ properties }) => {
+  visit(tree, (node) => {
+    const { properties, tagName, children } = node;
     count += 1;
+    if (children && tagName !== 'code') node.children = children.flatMap(breakLongWords);
     // Such a cell costs as much as all that it covers.
     for (const span of ['colSpan', 'rowSpan']) if (Number(properties?.[span]) > 100) delete properties?.[span];
   });
