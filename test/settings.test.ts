@@ -86,7 +86,7 @@ test('the profile is shared as a QR code, which can be kept as a picture', async
   // Any picture will do for a photo.
   const photo = await page.$('input[type="file"]');
   await (photo as ElementHandle<HTMLInputElement>).uploadFile(join(downloads, 'kavu-ada-l-qr.png'));
-  await page.waitForSelector('main img[src^="data:image/png"]');
+  await page.waitForSelector('main img[src^="blob:"]');
 });
 
 test('e-mails are chosen one by one; a refused choice goes back and says so at its place', async () => {
