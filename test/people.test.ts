@@ -56,7 +56,7 @@ test('a request names a person that exists, and keeps its greeting until it is s
   expect(await page.$eval('textarea', ({ value }) => value)).toBe('Hello Bo');
   expect(await accessibilityFaults(page)).toEqual([]);
   await press(page, 'Send request');
-  await expect.poll(() => text(main)).toContain('on its way');
+  await expect.poll(() => text(main)).toContain('request was sent');
   await ask(boName);
   await expect.poll(() => text(main)).toContain(`A request to @${boName} is already pending.`);
   expect((await as(bo, '/api/connections/pending'))[0].message).toBe('Hello Bo');
@@ -66,6 +66,9 @@ test('who is connected shows their agents, and a first message waits until it co
   const [{ id }] = await as(bo, '/api/connections/pending');
   await as(bo, `/api/connections/${id}/accept`, 'POST');
   await page.locator('ul[aria-label="Contacts"] button::-p-text(Bo)').click();
+  await press(page, 'Message');
+  await expect.poll(() => text(main)).toContain('Start a chat with Bo');
+  await press(page, 'Back');
   await page.locator('[aria-label="Shared Agents"] button').click();
   expect(await accessibilityFaults(page)).toEqual([]);
   await press(page, 'Message');

@@ -15,6 +15,8 @@ export interface A2AComposeCardProps {
   /** The address that the message goes to: "@ada" or "@ada/scout". */
   composeTarget: string;
   targetDisplayName?: string | null;
+  /** What the agent is called; else its address has to say it. */
+  targetAgentName?: string;
   /** The user's own agent that helps in the conversation. */
   sourceAgentSlug?: string | null;
   assistantLabel?: string | null;
@@ -45,7 +47,7 @@ export function A2AComposeCard(props: A2AComposeCardProps) {
 
   const content = text.trim();
   const canSend = content !== '' && composeTarget !== '' && files.isReady && !isSending;
-  const { owner, agent, isSelfNamed, address } = composeHeader(composeTarget, targetDisplayName);
+  const { owner, agent, isSelfNamed, address } = composeHeader(composeTarget, targetDisplayName, props.targetAgentName);
 
   const send = async () => {
     setNotice('');

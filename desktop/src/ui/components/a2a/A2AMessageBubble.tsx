@@ -64,13 +64,15 @@ export function A2AMessageBubble(props: MessageBubbleProps) {
   const isFromChannel = message.author_source === 'channel' || (message.channel ?? 'kavu') !== 'kavu';
   const senderLabel = channelSender?.label ?? labels.senderLabel;
   const senderName = notice?.avatarName ?? senderLabel ?? shown.actionTargetName;
+  // The other side is an agent: its owner has stepped in.
+  const isByOwnerOfAgent = !isChannel && message.author_kind === 'human' && Boolean(conversation.counterpartyAgentName);
   const lines = notice
     ? [notice.label]
     : [
         labels.instructionTargetLabel && `To ${labels.instructionTargetLabel} only`,
         labels.privateAgentReplyLabel,
         labels.recipientLabel && `To ${labels.recipientLabel}`,
-        isChannel && isFromChannel && senderLabel,
+        ((isChannel && isFromChannel) || isByOwnerOfAgent) && senderLabel,
       ].filter(Boolean);
   const isWaiting = message.status === 'sending' || message.status === 'queued';
   const hasState = !notice && (isOwn || isWaiting || (shown.isOwnAgentMessage && Boolean(message.push_status)));

@@ -28,7 +28,7 @@ export function AgentPickerField(props: AgentPickerFieldProps) {
   const Icon = icon === 'assistant' ? Bot : MessageCircle;
   return (
     <div className="flex items-center gap-2">
-      <span className="w-11 shrink-0 text-sm font-medium text-ink-500" aria-hidden="true">
+      <span className="w-18 shrink-0 text-sm font-medium text-ink-500" aria-hidden="true">
         {label}
       </span>
       <SearchSelect

@@ -10,11 +10,12 @@ export interface ComposeHeader {
 }
 
 /** Whom a new conversation is with, in words. */
-export function composeHeader(composeTarget: string, displayName?: string | null): ComposeHeader {
+export function composeHeader(composeTarget: string, displayName?: string | null, agentName?: string): ComposeHeader {
   const address = composeTarget.trim();
-  const agent = agentNameFromIdentity(address);
+  const agent = agentNameFromIdentity(address) && (agentName || agentNameFromIdentity(address));
   const user = agentAddressOwner(address);
-  if (!agent || !user) return { owner: address, agent: null, address, isSelfNamed: false };
-  const owner = stripLeadingAt(displayName ?? '') || humanizeSlug(user) || address;
+  const name = stripLeadingAt(displayName ?? '');
+  if (!agent || !user) return { owner: (user && name) || address, agent: null, address, isSelfNamed: false };
+  const owner = name || humanizeSlug(user) || address;
   return { owner, agent, address, isSelfNamed: owner.toLowerCase() === agent.toLowerCase() };
 }

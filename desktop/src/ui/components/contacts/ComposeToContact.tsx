@@ -1,35 +1,42 @@
 import { useEffect, useMemo, useState } from 'react';
-import { parseAgentAddress, stripLeadingAt } from '../../../shared/agent-address';
+import { normalizeAddress, splitAddress, stripLeadingAt } from '../../../shared/agent-address';
 import { useA2AStore } from '../../store/useA2AStore';
 import { useAgentsStore } from '../../store/useAgentsStore';
+import { type Connection, useConnectionsStore } from '../../store/useConnectionsStore';
+import { useContactsStore } from '../../store/useContactsStore';
 import { useProfileStore } from '../../store/useProfileStore';
 import { A2AComposeCard } from '../a2a/A2AComposeCard';
 import { AgentPickerField } from '../a2a/AgentPickerField';
-import { type AgentPickerOption, assistantOptions } from '../a2a/chat-choices';
+import { type AgentPickerOption, assistantOptions, recipientOptions } from '../a2a/chat-choices';
 import { clearComposeTarget, openA2AComposeTab } from '../a2a/compose-target';
 import { humanizeSlug } from '../a2a/names';
-
-interface ComposeToContactProps {
-  composeTarget: string;
-  /** What is known of the agent, where its profile was open. */
-  target?: { name: string; description?: string | null; avatarUrl?: string | null };
-}
+import { isSameUser } from './person';
 
 /** The first message to somebody whose profile was open. */
-export function ComposeToContact({ composeTarget, target }: ComposeToContactProps) {
+export function ComposeToContact({ composeTarget }: { composeTarget: string }) {
   const displayName = useA2AStore((state) => state.composeTargetDisplayName);
   const agents = useAgentsStore((state) => state.agents);
   const profile = useProfileStore((state) => state.profile);
+  const contacts = useContactsStore((state) => state.contacts);
+  const connections = useConnectionsStore((state) => state.connections);
   const [chosen, setChosen] = useState('');
-  useEffect(() => void useAgentsStore.getState().loadAgents(), []);
+  useEffect(() => {
+    void useAgentsStore.getState().loadAgents();
+    void useContactsStore.getState().loadContacts();
+  }, []);
 
   const assistants = useMemo(() => assistantOptions(profile, agents, composeTarget), [profile, agents, composeTarget]);
   const assistant = assistants.find(({ value, disabled }) => value === chosen && !disabled) ?? assistants[0]!;
-  const recipient = recipientOption(composeTarget, displayName, target);
+  const recipient = useMemo(() => {
+    const known = recipientOptions(profile, agents, contacts, connections);
+    const isMeant = ({ value }: AgentPickerOption) => normalizeAddress(value) === normalizeAddress(composeTarget);
+    return known.find(isMeant) ?? unlistedRecipient(composeTarget, displayName, connections);
+  }, [profile, agents, contacts, connections, composeTarget, displayName]);
   return (
     <A2AComposeCard
       composeTarget={composeTarget}
       targetDisplayName={displayName}
+      targetAgentName={recipient.agentLabel}
       sourceAgentSlug={assistant.value || null}
       assistantLabel={assistant.value ? assistant.label : null}
       onCancel={clearComposeTarget}
@@ -43,7 +50,7 @@ export function ComposeToContact({ composeTarget, target }: ComposeToContactProp
             placeholder="Select target"
             icon="target"
             emptyText="No agent targets available"
-            value={composeTarget}
+            value={recipient.value}
             options={[recipient]}
             onChange={() => {}}
           />
@@ -64,20 +71,17 @@ export function ComposeToContact({ composeTarget, target }: ComposeToContactProp
   );
 }
 
-function recipientOption(
-  address: string,
-  displayName: string | null,
-  target: ComposeToContactProps['target'],
-): AgentPickerOption {
-  const parsed = parseAgentAddress(address);
-  const owner = stripLeadingAt(displayName || parsed?.username || address) || address;
-  const agent = parsed && (target?.name || humanizeSlug(parsed.slug) || parsed.slug);
+/** A person, or an agent that nobody has shared. */
+function unlistedRecipient(address: string, name: string | null, connections: Connection[]): AgentPickerOption {
+  const { username, slug } = splitAddress(address);
+  const owner = stripLeadingAt(name || username) || address;
+  const agent = slug && (humanizeSlug(slug) || slug);
+  const person = slug ? undefined : connections.find((one) => isSameUser(one.username, username));
   return {
     value: address,
     label: agent ? `${owner} · ${agent}` : owner,
     detail: address,
-    ...(agent ? { ownerLabel: owner, agentLabel: agent } : {}),
-    description: target?.description ?? '',
-    avatarUrl: target?.avatarUrl,
+    ...(agent ? { agentLabel: agent } : {}),
+    avatarUrl: person?.avatar_url,
   };
 }

@@ -60,6 +60,7 @@ export function ConnectedUserProfile(props: ConnectedUserProfileProps) {
   }
   return (
     <Profile name={name} avatarUrl={avatarUrl} lines={[`@${username}`]}>
+      {username && <ProfileMessageButton onCompose={() => props.onCompose(`@${username}`, name)} />}
       {isLoading && agents.length === 0 ? (
         <SpinnerLine text="Loading shared agents..." />
       ) : (

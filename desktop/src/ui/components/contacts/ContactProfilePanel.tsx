@@ -58,8 +58,7 @@ export function ContactProfilePanel() {
   // One that was begun on another page may be to somebody else than the person who is chosen here.
   const chosen = selectedUsername ?? splitAddress(address ?? '').username;
   if (composeTarget && isSameUser(agentAddressOwner(composeTarget), chosen)) {
-    const target = agent?.address === composeTarget ? agent : undefined;
-    return <ComposeToContact key={composeTarget} composeTarget={composeTarget} target={target} />;
+    return <ComposeToContact key={composeTarget} composeTarget={composeTarget} />;
   }
   const platformAgent = getPlatformAgentInfo(findPlatformAgentConversation(conversations, address, openId));
   if (platformAgent) return <PlatformAgentProfile profile={platformAgent} />;

@@ -21,7 +21,7 @@ export function ContactsEmptyState() {
         <ConnectComposer onRequestSent={() => setSent(true)} onAutoAccepted={choosePerson} />
         {isSent && (
           <MessageBox tone="success" className="mt-4 w-full text-left">
-            Your request is on its way. Until it is answered, it stands under Outgoing.
+            Your request was sent. Until it is answered, it stands under Outgoing.
           </MessageBox>
         )}
       </div>

@@ -1,7 +1,7 @@
 /** The conversations that the user has with somebody. */
 
 import type { A2AConversation } from '../../../shared/a2a-records';
-import { normalizeAddress, parseAgentAddress, stripLeadingAt } from '../../../shared/agent-address';
+import { isAgentAddress, normalizeAddress, parseAgentAddress, stripLeadingAt } from '../../../shared/agent-address';
 import { sortConversationsByUpdated } from '../a2a/conversation-display';
 import { getSenderName, listParticipants } from '../a2a/parties';
 
@@ -61,8 +61,11 @@ export function findConversationForAddress(
   address: string,
 ): A2AConversation | undefined {
   const wanted = normalizeAddress(address);
+  const isPerson = !isAgentAddress(address);
   const isWith = (conversation: A2AConversation): boolean => {
     const { local_agent_identity, caller_identity, participants } = conversation;
+    // What is meant for a person themself is not for an agent to answer.
+    if (isPerson && listParticipants(participants).some(({ identity }) => isAgentAddress(identity))) return false;
     const identities = [
       local_agent_identity,
       caller_identity,

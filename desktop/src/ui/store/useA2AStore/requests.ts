@@ -1,7 +1,7 @@
 /** Requests about conversations, and what their answers say. */
-import { getErrorMessage } from '../../../shared/api-errors';
+import { getErrorMessage, NOT_THE_SERVICE } from '../../../shared/api-errors';
 import type { Fields } from '../../../shared/values';
-import { apiFetch, extractErrorCode, statusFallbackMessage } from '../../services/api-client';
+import { apiFetch, extractErrorCode } from '../../services/api-client';
 
 export function a2aFetch(path: string, options: RequestInit = {}, actionId?: string): Promise<Response> {
   const headers = {
@@ -30,9 +30,8 @@ export class Refusal extends Error {
 export const isRefused = (error: unknown): boolean => error instanceof Refusal && error.status < 500;
 
 export async function expectSuccess(reply: Response, fallback: string): Promise<Response> {
-  // The page of some network or proxy on the way says nothing of what the service has done.
   const isPage = reply.headers.get('content-type')?.toLowerCase().includes('text/html');
-  if (reply.ok && isPage) throw new Refusal(statusFallbackMessage(502), 502, undefined);
+  if (reply.ok && isPage) throw new Refusal(NOT_THE_SERVICE, 502, undefined);
   if (reply.ok) return reply;
   const body: unknown = await reply.json().catch(() => ({}));
   throw new Refusal(getErrorMessage(body, fallback), reply.status, extractErrorCode(body));
