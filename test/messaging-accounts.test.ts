@@ -126,6 +126,7 @@ test('requests of the service are answered, refused ones and those without a bri
   onPhone('whatsapp', { do: 'message', conversationId: 'team', senderName: 'Cy', content: 'Hello' });
   await expect.poll(() => arrived('whatsapp').length).toBe(1);
   const machineId = await page.evaluate(() => (globalThis as PageScope).desktopBridge.getMachineId());
+  await service.control.streamOpened(machineId);
   const answers = () =>
     service.control.requests('POST', '/api/desktop/control/response').map(({ body }) => body as { request_id: string });
   const ask = async (type: string, data: Record<string, unknown>) => {
@@ -187,6 +188,18 @@ test('a bridge that dies is gone at once, comes back with the next start, and en
   await switchElsewhere(true);
   await start();
   await expect.poll(() => stateOf('wechat')).toMatchObject({ status: 'connected' });
+});
+
+test('the account of a deleted agent is no longer served', async () => {
+  const status = await page.evaluate(async () => {
+    const { agents, wechat } = (globalThis as PageScope).desktopBridge;
+    await agents.create('helper', {} as never, {} as never);
+    await agents.saveChannelConfig('helper', 'wechat', 'bo', {});
+    await wechat.startBridge('bo');
+    await agents.delete('helper');
+    return wechat.getStatus('bo');
+  });
+  expect(status).toEqual({ accountId: 'bo', status: 'stopped' });
 });
 
 test('no message goes out in the name of the next user, who has no way into the chats of the last one', async () => {

@@ -1,5 +1,6 @@
 import { reportHandled } from '../../shared/report-handled';
 import * as agents from '../libs/agent-store';
+import { withBridgesInStep } from '../libs/channel-bridges/in-step';
 import { broadcast, getSessionStore } from '../libs/session-hub';
 import { reconcileSessionsWithServer } from '../libs/startup-sync';
 import { stopSubscription } from '../libs/subscriptions';
@@ -59,10 +60,11 @@ export async function deleteAgent(slug: string): Promise<{ deletedThreadIds: str
   const deleted = await agents.deleteAgent(slug);
   try {
     await removeSessions(deleted.deletedThreadIds);
+    await withBridgesInStep(() => agents.forgetBridgeAccounts((name) => name === slug));
   } catch (error) {
     // The agent is gone all the same, and the next sync removes what is left.
     reportHandled(error);
-    console.error('[agents] Failed to remove the sessions of a deleted agent:', error);
+    console.error('[agents] Failed to remove what is left of a deleted agent:', error);
   }
   return deleted;
 }

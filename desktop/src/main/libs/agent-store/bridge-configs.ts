@@ -63,9 +63,21 @@ export async function syncLocalDesktopBridgeConfigs(agentSlug: string): Promise<
     wanted.add(`${channel}_${accountId}.json`);
     writeLocalDesktopBridgeConfig(userRoot, slug, channel, accountId, entry.enabled !== false);
   }
-  const folder = folderOf(userRoot, slug);
+  removeFiles(folderOf(userRoot, slug), (name) => !wanted.has(name));
+}
+
+function removeFiles(folder: string, isUnwanted: (name: string) => boolean = () => true): void {
   for (const name of existsSync(folder) ? readdirSync(folder) : []) {
-    if (FILE_NAME.test(name) && !wanted.has(name)) rmSync(join(folder, name));
+    if (FILE_NAME.test(name) && isUnwanted(name)) rmSync(join(folder, name));
+  }
+}
+
+/** The folder of a deleted agent stays on this computer, but its accounts must not be served for ever. */
+export async function forgetBridgeAccounts(isDeleted: (slug: string) => boolean): Promise<void> {
+  const userRoot = await getUserRoot();
+  const agents = agentsDirIn(userRoot);
+  for (const slug of existsSync(agents) ? readdirSync(agents) : []) {
+    if (isDeleted(slug)) removeFiles(folderOf(userRoot, slug));
   }
 }
 

@@ -6,7 +6,12 @@ export {
   getLocalAgentWorkspaceTarget,
   resolveConfiguredUserScopeWorkspaceId,
 } from './binding';
-export { DESKTOP_BRIDGE_CHANNELS, enabledBridgeAccounts, syncLocalDesktopBridgeConfigs } from './bridge-configs';
+export {
+  DESKTOP_BRIDGE_CHANNELS,
+  enabledBridgeAccounts,
+  forgetBridgeAccounts,
+  syncLocalDesktopBridgeConfigs,
+} from './bridge-configs';
 export { deleteChannelConfig, logoutChannel, saveChannelConfig, toggleChannel } from './channels';
 export { loadEditorTabContent, loadFull } from './editor';
 export { listDir, listFiles, openFolder, readFile } from './files';

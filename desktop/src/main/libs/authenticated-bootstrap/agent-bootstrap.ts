@@ -4,6 +4,7 @@ import type { AgentRecord } from '../../../shared/types';
 import {
   ensureDefaultAgentMachineBound,
   ensureLocalAgentFilesReady,
+  forgetBridgeAccounts,
   getAll,
   syncLocalDesktopBridgeConfigs,
 } from '../agent-store';
@@ -38,17 +39,19 @@ async function makeReady(prefix: string, userId: string | null): Promise<boolean
   try {
     await ensureDefaultUserScopeMachineId();
     await bindUnboundAgents(prefix);
-    const agents = (await getAll()).filter(isHosted);
+    const all = await getAll();
+    const agents = all.filter(isHosted);
     // Whoever has signed in meanwhile would find this user's agents among their own files.
     if ((await currentUserId()) !== userId) return true;
     const isSeeded = await forAll(agents, `${prefix} Failed to seed local files for`, (agent) =>
       ensureLocalAgentFilesReady(agent.slug, agent),
     );
-    const isSynced = await withBridgesInStep(() =>
-      forAll(agents, `${prefix} Failed to sync local desktop bridge configs for`, ({ slug }) =>
+    const isSynced = await withBridgesInStep(async () => {
+      await forgetBridgeAccounts((name) => !all.some(({ slug }) => slug === name));
+      return forAll(agents, `${prefix} Failed to sync local desktop bridge configs for`, ({ slug }) =>
         syncLocalDesktopBridgeConfigs(slug),
-      ),
-    );
+      );
+    });
     const hasThreads = await forAll(agents, `${prefix} Failed to ensure main thread for`, async ({ slug }) => {
       const { thread_id } = await fetchDefaultThread(slug);
       await listThread(thread_id);

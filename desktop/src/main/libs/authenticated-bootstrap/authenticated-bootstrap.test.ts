@@ -32,6 +32,7 @@ vi.mock('../agent-store', () => ({
   ensureDefaultAgentMachineBound: note('bind'),
   getAll: note('agents'),
   ensureLocalAgentFilesReady: note('files'),
+  forgetBridgeAccounts: async () => undefined,
   syncLocalDesktopBridgeConfigs: note('configs'),
 }));
 vi.mock('../backend-client', () => ({

@@ -9,15 +9,20 @@ import { SwitchRow } from '../shared/SwitchRow';
 const STATUS_POLL_MS = 15_000;
 
 /** Switches the program on and off that keeps agents connected while the application is closed. */
-export function BackgroundBridgeSettings() {
+export function BackgroundBridgeSettings({ onChange }: ChangeProps) {
   const control = desktopBridge()?.backgroundBridge;
-  return control ? <Settings control={control} /> : null;
+  return control ? <Settings control={control} onChange={onChange} /> : null;
+}
+
+interface ChangeProps {
+  /** The program is a device of its own, which has come or gone. */
+  onChange?: () => void;
 }
 
 type Control = (request: BackgroundBridgeControlRequest) => Promise<BackgroundBridgeStatus>;
 
-function Settings({ control }: { control: Control }) {
-  const { status, error, isBusy, autoStart, setAutoStart, act } = useBackgroundBridge(control);
+function Settings({ control, onChange }: { control: Control } & ChangeProps) {
+  const { status, error, isBusy, autoStart, setAutoStart, act } = useBackgroundBridge(control, onChange);
   const { enabled, paused, running } = status ?? {};
   const problem = error || status?.error || status?.warning;
   return (
@@ -86,7 +91,7 @@ function describe(status: BackgroundBridgeStatus | null): string {
   return status.owner === 'cli' ? 'Background bridge running' : 'Bridge running through Desktop';
 }
 
-function useBackgroundBridge(control: Control) {
+function useBackgroundBridge(control: Control, onChange?: () => void) {
   const [status, setStatus] = useState<BackgroundBridgeStatus | null>(null);
   const [error, setError] = useState('');
   /** Goes with the next status that is read. */
@@ -140,6 +145,7 @@ function useBackgroundBridge(control: Control) {
         if (!isShown.current) return;
         setStatus(answer);
         setAutoStart(answer.autoStart === true);
+        onChange?.();
       } catch (failure) {
         reportHandled(failure);
         if (isShown.current) setError(errorText(failure, 'Could not update background access.'));
@@ -147,7 +153,7 @@ function useBackgroundBridge(control: Control) {
         if (isShown.current) setBusy(false);
       }
     },
-    [control, autoStart],
+    [control, autoStart, onChange],
   );
 
   return { status, error: error || readError, isBusy, autoStart, setAutoStart, act };

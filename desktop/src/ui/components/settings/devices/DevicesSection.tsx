@@ -58,7 +58,7 @@ export function DevicesSection() {
   return (
     <>
       <SettingsPageHeader title="Devices" description="Manage devices and apps connected to your Kavu account." />
-      <BackgroundBridgeSettings />
+      <BackgroundBridgeSettings onChange={devices.reload} />
       <div>
         <Loaded reading={devices} loading="Loading devices…" failed="Could not load devices">
           {(list) =>
