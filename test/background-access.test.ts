@@ -86,6 +86,7 @@ test('background access leaves exactly one runtime, with the application and wit
   await expect.poll(() => runtimes().length).toBe(1);
   for (let round = 0; round < 3; round += 1) {
     expect(await control('enable')).toMatchObject({ enabled: true, running: true, owner: 'cli' });
+    expect(await page.evaluate(() => (globalThis as PageScope).desktopBridge.getBackgroundBridgeIssue())).toBeNull();
     await expect.poll(() => runtimes().length).toBe(1);
     expect(await control('disable')).toMatchObject({ enabled: false, running: false });
     await expect.poll(() => runtimes().length).toBe(1);

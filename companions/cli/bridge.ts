@@ -81,6 +81,7 @@ export async function runBridge(): Promise<void> {
   }
 }
 
+/** Resolves when other programs can reach the client. */
 async function startClient(own: Credential): Promise<ChildProcess> {
   const machine = machineId();
   const clientId = randomUUID();
@@ -117,7 +118,10 @@ async function startClient(own: Credential): Promise<ChildProcess> {
     // The next start finds out why.
     else client.kill('SIGTERM');
   });
-  await once(client, 'spawn');
+  await new Promise<void>((resolve, reject) => {
+    client.on('message', ({ type }: { type?: string }) => type === 'runtime-ready' && resolve());
+    for (const end of ['error', 'exit']) client.once(end, () => reject(new Error('The client did not come up')));
+  });
   return client;
 }
 

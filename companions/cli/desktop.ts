@@ -72,7 +72,9 @@ async function describe(userId: string, backendUrl: string): Promise<object> {
     status: wanted?.enabled && !isOwn ? 'other-account' : (running?.status ?? 'stopped'),
     autoStart: enabled && wanted.autoStart,
     autoStartSupported: false,
-    error: isRevoked ? 'This device connection was revoked. Enable background access again.' : undefined,
+    error: isRevoked
+      ? 'This device connection was revoked. Restart the bridge in Settings > Devices to connect again.'
+      : undefined,
   };
 }
 

@@ -79,7 +79,10 @@ setInterval(() => isParentLost() && process.exit(EXIT.parentLost), PARENT_CHECK_
 process.on('disconnect', () => process.exit(EXIT.parentLost));
 
 const { KAVU_RUNTIME_BROKER: runtime } = process.env;
-if (runtime) await openRuntimeBroker(JSON.parse(runtime));
+if (runtime) {
+  await openRuntimeBroker(JSON.parse(runtime));
+  send({ type: 'runtime-ready' });
+}
 
 connection.run().catch((error) => {
   fail(`Error: ${describe(error)}`, error instanceof Rejected ? EXIT[error.reason] : 1);
