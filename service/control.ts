@@ -87,6 +87,7 @@ export interface ServiceControl {
   transcript(threadId: string): ThreadEvent[];
   seedThread(userId: string, seed?: ThreadSeed): string;
   seedThreads(userId: string, count: number, messagesEach?: number): string[];
+  seedAgents(userId: string, count: number): void;
   /** Model calls of the last 30 days, spread over the user's conversations. */
   seedUsage(userId: string, count: number): void;
   /** An assistant or a bridge that has access to the account; gives its device id. */

@@ -86,6 +86,11 @@ export function createControl(service: Service, door: Pick<ServiceControl, 'goDo
       Array.from({ length: count }, (_, index) =>
         seedThread(userId, { title: `Conversation ${index + 1}`, messages: messagesEach }),
       ),
+    seedAgents(userId, count) {
+      for (let index = 1; index <= count; index++) {
+        agents.create(userId, { slug: `helper-${index}`, name: `Helper ${index}` });
+      }
+    },
     seedUsage: (userId, count) => {
       const below = randomNumbers(count);
       const own = threads.of(userId);

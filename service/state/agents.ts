@@ -1,5 +1,6 @@
 import { normalizeContactList, normalizeStringList } from '../../desktop/src/shared/agent-config';
 import type { Table } from '../data-file';
+import { groupBy } from '../group-by';
 import { areaState, newId, nowText, type Service } from '../service';
 import { accountsOf } from './accounts';
 import { drawPicture } from './pictures';
@@ -60,6 +61,8 @@ const FIRST_DOCS = {
 
 export class Agents {
   private readonly agents: Table<Agent>;
+  /** Made anew after an agent has come or gone. */
+  private byUser: Map<string, Agent[]> | undefined;
   private readonly deleted: ((agent: Agent) => void)[] = [];
 
   constructor(private readonly service: Service) {
@@ -67,7 +70,8 @@ export class Agents {
   }
 
   of(userId: string): Agent[] {
-    return this.agents.all().filter((agent) => agent.userId === userId);
+    this.byUser ??= groupBy(this.agents.all(), (agent) => agent.userId);
+    return [...(this.byUser.get(userId) ?? [])];
   }
 
   /** By handle or by id. */
@@ -121,10 +125,12 @@ export class Agents {
     const now = nowText();
     // Two changes within a millisecond still need different stamps.
     agent.updated_at = now > agent.updated_at ? now : new Date(Date.parse(agent.updated_at) + 1).toISOString();
+    if (!this.agents.get(agent.id)) this.byUser = undefined;
     this.agents.set(agent.id, agent);
   }
 
   delete(agent: Agent): void {
+    this.byUser = undefined;
     this.agents.delete(agent.id);
     for (const listener of this.deleted) listener(agent);
   }

@@ -90,6 +90,24 @@ export function keyedQueue<Key>(): KeyedQueue<Key> {
   });
 }
 
+/** Like `Promise.allSettled`, a few at a time: hundreds of requests that begin together hold up what a user waits for. */
+export async function settleInTurn<Item, Result>(
+  items: readonly Item[],
+  work: (item: Item) => Promise<Result>,
+  limit = 6,
+): Promise<PromiseSettledResult<Result>[]> {
+  const outcomes: PromiseSettledResult<Result>[] = [];
+  const left = items.entries();
+  const lane = async () => {
+    for (const [index, item] of left) {
+      const [outcome] = await Promise.allSettled([work(item)]);
+      outcomes[index] = outcome as PromiseSettledResult<Result>;
+    }
+  };
+  await Promise.all(Array.from({ length: limit }, lane));
+  return outcomes;
+}
+
 /** Gives up waiting after a time; the operation itself goes on, unheard. */
 export function withTimeout<Result>(
   operation: Promise<Result>,

@@ -1,4 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises';
+import { settleInTurn } from '../../../shared/async';
 import { reportHandled } from '../../../shared/report-handled';
 import type { AgentRecord } from '../../../shared/types';
 import {
@@ -83,7 +84,7 @@ async function forAll(
   failureText: string,
   work: (agent: AgentRecord) => Promise<unknown>,
 ): Promise<boolean> {
-  const outcomes = await Promise.allSettled(agents.map(work));
+  const outcomes = await settleInTurn(agents, work);
   outcomes.forEach((outcome, index) => {
     if (outcome.status === 'fulfilled') return;
     reportHandled(outcome.reason);

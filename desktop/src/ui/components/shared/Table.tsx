@@ -1,6 +1,7 @@
 import type { Key, ReactNode } from 'react';
 import { mergeClassNames } from './mergeClassNames';
 import { ScrollRegion } from './ScrollRegion';
+import { useShownSoFar } from './useShownSoFar';
 
 interface Column {
   /** Empty above a column of controls. */
@@ -24,9 +25,13 @@ interface TableProps<Row> {
 export function Table<Row>({ label, columns, rows, keyOf, cellsOf, className }: TableProps<Row>) {
   const look = (index: number) =>
     mergeClassNames('px-3 py-2 first:pl-0 last:pr-0', columns[index]?.isNumber && 'text-right tabular-nums');
+  const { shown, end } = useShownSoFar(rows);
   return (
     <ScrollRegion label={label}>
-      <table className={mergeClassNames('w-full text-left text-sm text-ink-700', className)}>
+      <table
+        aria-rowcount={rows.length + 1}
+        className={mergeClassNames('w-full text-left text-sm text-ink-700', className)}
+      >
         <thead className="text-ink-500">
           <tr>
             {columns.map(({ title }, index) =>
@@ -41,7 +46,7 @@ export function Table<Row>({ label, columns, rows, keyOf, cellsOf, className }: 
           </tr>
         </thead>
         <tbody className="divide-y divide-line border-t border-line">
-          {rows.map((row) => (
+          {shown.map((row) => (
             <tr key={keyOf(row)}>
               {cellsOf(row).map((cell, index) => {
                 const key = columns[index]?.title;
@@ -59,6 +64,7 @@ export function Table<Row>({ label, columns, rows, keyOf, cellsOf, className }: 
           ))}
         </tbody>
       </table>
+      {shown.length < rows.length && <div ref={end} className="h-px" />}
     </ScrollRegion>
   );
 }

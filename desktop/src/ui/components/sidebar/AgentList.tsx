@@ -11,6 +11,7 @@ import { EmptyState } from '../shared/EmptyState';
 import { MessageBox } from '../shared/MessageBox';
 import { SearchField } from '../shared/SearchField';
 import { AgentListItem } from './AgentListItem';
+import { RowWindow } from './RowWindow';
 
 const searchTextOf = ({ slug, card }: AgentRecord): string =>
   [slug, card.name, card.description].filter(Boolean).join('\n').toLowerCase();
@@ -43,24 +44,30 @@ export function AgentList() {
           {error}
         </MessageBox>
       )}
-      <div className="min-h-0 flex-1 overflow-y-auto low:min-h-low-view" data-app-guidance="agents-list">
+      <div className="flex min-h-0 flex-1 flex-col" data-app-guidance="agents-list">
         {listed.length === 0 ? (
           <EmptyList />
         ) : (
-          <ul>
-            {listed.map((agent) => (
-              <li key={agent.slug} className="h-13">
-                <AgentListItem
-                  agent={agent}
-                  selected={agent.slug === selectedAgentSlug}
-                  saving={saving}
-                  onSelect={() => store.selectAgent(agent.slug)}
-                  onDuplicate={() => void store.cloneAgentToDraft(agent.slug)}
-                  onRemove={() => setLeaving(agent)}
-                />
-              </li>
-            ))}
-          </ul>
+          <RowWindow
+            items={listed}
+            keyOf={({ slug }) => slug}
+            rowHeight={52}
+            label="Your agents"
+            topKey={wanted}
+            currentKey={selectedAgentSlug}
+          >
+            {(agent, isTabStop) => (
+              <AgentListItem
+                agent={agent}
+                selected={agent.slug === selectedAgentSlug}
+                saving={saving}
+                isTabStop={isTabStop}
+                onSelect={() => store.selectAgent(agent.slug)}
+                onDuplicate={() => void store.cloneAgentToDraft(agent.slug)}
+                onRemove={() => setLeaving(agent)}
+              />
+            )}
+          </RowWindow>
         )}
       </div>
       <div className="p-2">

@@ -11,12 +11,14 @@ interface AgentListItemProps {
   selected: boolean;
   /** An agent is being changed; no further action starts. */
   saving: boolean;
+  isTabStop: boolean;
   onSelect: () => void;
   onDuplicate: () => void;
   onRemove: () => void;
 }
 
-export function AgentListItem({ agent, selected, saving, onSelect, onDuplicate, onRemove }: AgentListItemProps) {
+export function AgentListItem(props: AgentListItemProps) {
+  const { agent, selected, saving, isTabStop, onSelect, onDuplicate, onRemove } = props;
   const [isMenuOpen, setIsMenuOpen] = useState(false);
   const { slug, card } = agent;
   const name = card.name || slug;
@@ -46,6 +48,7 @@ export function AgentListItem({ agent, selected, saving, onSelect, onDuplicate, 
         avatar={<AgentAvatar avatarUrl={card.avatar_url} name={card.name} slug={slug} size={30} />}
         preview={runtime ?? card.description}
         isActive={selected}
+        isTabStop={isTabStop}
         onSelect={onSelect}
         menu={runtime ? undefined : menu}
       >
