@@ -56,6 +56,12 @@ const clock: Construct = {
   },
 };
 
+/** Quotes and lists begin in "document"; what "]" ends is tried before all that any character may begin. */
+const clocks = {
+  document: Object.fromEntries([...'>*+-0123456789'].map((mark) => [mark.charCodeAt(0), clock])),
+  text: { null: clock, [']'.charCodeAt(0)]: clock },
+};
+
 function visit(node: Node, look: (node: Node) => void): void {
   look(node);
   for (const child of node.children ?? []) visit(child, look);
@@ -64,7 +70,7 @@ function visit(node: Node, look: (node: Node) => void): void {
 /** For the text: stops its reader in time, and leaves out the cells that a wide table would get in each short row. */
 export function limitText(this: Processor) {
   const data = this.data() as { micromarkExtensions?: unknown[] };
-  data.micromarkExtensions = [...(data.micromarkExtensions ?? []), { text: { null: clock } }];
+  data.micromarkExtensions = [...(data.micromarkExtensions ?? []), clocks];
   return (tree: Node) => {
     checkTime();
     visit(tree, (node) => {

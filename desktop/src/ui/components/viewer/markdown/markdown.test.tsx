@@ -160,7 +160,7 @@ test('a picture from elsewhere waits for a click that names its host', () => {
   ]);
 });
 
-test('no text holds up the page', () => {
+test('no text holds up the page', async () => {
   const wide = draw({ text: `|${'a|'.repeat(1500)}\n|${'-|'.repeat(1500)}\n${'|\n'.repeat(1500)}` });
   expect(wide.match(/<t[hd]/g)!.length).toBeLessThan(5000);
   const long = `|a|\n|-|\n${'|x|\n'.repeat(20_000)}`;
@@ -172,9 +172,17 @@ test('no text holds up the page', () => {
   // Each "<!--" makes the reader look through all the rest.
   let now = 0;
   const clock = vi.spyOn(performance, 'now').mockImplementation(() => (now += 10));
-  expect(draw({ text: 'a <!-- '.repeat(20_000) })).toMatch(
-    /^<div class="markdown"><p class="whitespace-pre-wrap">a &lt;!-- /,
-  );
+  for (const [text, shown] of [
+    ['a <!-- '.repeat(20_000), 'a &lt;!-- '],
+    // So does each quote, item and end of a link with what it may belong to.
+    [`${'> '.repeat(1000)}a`, '&gt; &gt; '],
+    [`${'- '.repeat(1000)}a`, '- - '],
+    [`${'!['.repeat(1000)}a${'](b)'.repeat(1000)}`, '![!['],
+  ] as const) {
+    expect(draw({ text })).toContain(`<div class="markdown"><p class="whitespace-pre-wrap">${shown}`);
+    // What is drawn in one go shares its time.
+    await new Promise((resolve) => setTimeout(resolve));
+  }
   clock.mockRestore();
 });
 
