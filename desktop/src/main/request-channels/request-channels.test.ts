@@ -51,7 +51,7 @@ beforeEach(() => {
 });
 
 test('every channel of the contract is answered but the five that register themselves', () => {
-  expect(allRequestChannels()).toHaveLength(109);
+  expect(allRequestChannels()).toHaveLength(110);
   expect(missingChannels().sort()).toEqual([
     'a2a:showMessageContextMenu',
     'updater:check',
@@ -81,7 +81,7 @@ test.each([
   const listRecentCwds = vi.fn(() => ['/work']);
   vi.mocked(getSessionStore).mockResolvedValue({ listRecentCwds } as never);
   expect(await ask('get-recent-cwds', asked)).toEqual(['/work']);
-  expect(listRecentCwds).toHaveBeenCalledWith(limit);
+  expect(listRecentCwds).toHaveBeenCalledWith(limit, expect.any(String));
 });
 
 test('the folder picker begins at the nearest place that exists', async () => {

@@ -2,6 +2,7 @@ import { terminalCreate, terminalDestroy, terminalResize, terminalWrite } from '
 import { getSessionPanelContent, getUserContentTab, getWorkspaceContentTab } from '../libs/extension-content';
 import { generateSessionTitle } from '../libs/new-session-title';
 import { getSessionStore } from '../libs/session-hub';
+import { getMachineId } from '../libs/system-info';
 import { listWorkspaceFiles, readWorkspaceFile } from '../libs/workspace-files';
 import { register } from './register';
 
@@ -24,5 +25,5 @@ export function registerSessionChannels(): void {
 
 async function getRecentCwds(limit?: number): Promise<string[]> {
   const store = await getSessionStore();
-  return store.listRecentCwds(limit ? Math.min(Math.max(limit, 1), 20) : 8);
+  return store.listRecentCwds(limit ? Math.min(Math.max(limit, 1), 20) : 8, getMachineId());
 }

@@ -121,6 +121,10 @@ test('a session keeps what was written to it, and only some writes move it up th
     }),
   ]);
   expect(store.listRecentCwds()).toEqual(['/work']);
+  for (const machine of ['desk', 'studio']) {
+    store.createSessionFromServer({ id: machine, title: '', cwd: `/${machine}`, workspaceId: `me/${machine}/plans` });
+  }
+  expect(store.listRecentCwds(8, 'desk').sort()).toEqual(['/desk', '/work']);
   expect(store.pruneSessions(['gone', id])).toEqual([id]);
   expect(store.hasSession(id)).toBe(false);
 });

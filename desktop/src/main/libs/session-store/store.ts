@@ -145,13 +145,16 @@ export class SessionStore {
     return row ? this.#stored(row) : null;
   }
 
-  /** The folders worked in last. */
-  listRecentCwds(limit = 8): string[] {
+  /** The folders worked in last; those known to be on another computer than the given one are left out. */
+  listRecentCwds(limit = 8, machineId = ''): string[] {
     return this.#prepare(
-      `SELECT cwd FROM sessions WHERE trim(cwd) <> '' GROUP BY cwd ORDER BY max(updated_at) DESC LIMIT ?`,
+      `SELECT cwd FROM sessions
+       WHERE trim(cwd) <> '' AND (:machineId = '' OR instr(ifnull(workspace_id, ''), '/') = 0
+         OR instr(workspace_id, '/' || :machineId || '/') > 0)
+       GROUP BY cwd ORDER BY max(updated_at) DESC LIMIT :limit`,
     )
       .pluck()
-      .all(limit) as string[];
+      .all({ limit, machineId }) as string[];
   }
 
   /**
