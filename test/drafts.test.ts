@@ -98,6 +98,26 @@ test('prompts and their files are there again after a reload, a crash and anothe
   await shows(talk.draft).toBe('');
 });
 
+test('an answer in own words waits with its question, and sends nothing by itself', async () => {
+  const field = '[placeholder="Type your answer..."]';
+  const answer = () => page.$$eval(field, (fields) => fields.map((one) => (one as HTMLInputElement).value));
+  service.control.prompt(ann.userId, partyId, 'Party #freetext');
+  await choose('Party');
+  await page.locator('button[data-choice]::-p-text(Other)').click();
+  await page.locator(field).fill('Late summer');
+  await choose('Garden');
+  await expect.poll(answer).toEqual([]);
+  await page.reload();
+  await choose('Party');
+  await expect.poll(answer).toEqual(['Late summer']);
+  expect(await page.$(`${field}:focus`)).toBeNull();
+  await press(page, 'Submit answers');
+  await service.control.settled(partyId);
+  expect(service.control.feedback().at(-1)).toMatchObject({ feedback: { answers: [{ message: 'Late summer' }] } });
+  const kept = () => page.evaluate(() => (globalThis as PageScope).desktopBridge.drafts.read());
+  await expect.poll(async () => JSON.stringify(await kept())).not.toContain('Late summer');
+});
+
 test('a prompt that is sent right before the end arrives, or comes back where the service had no answer', async () => {
   const conversation = () => service.control.threads(ann.userId).find(({ title }) => title.startsWith('Garden'))!;
   const prompts = () => JSON.stringify(service.control.transcript(conversation().threadId));

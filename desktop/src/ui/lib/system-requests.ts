@@ -1,15 +1,19 @@
 /** Reading the requests that wait for the user outside any conversation, and what they are called. */
 import type { PendingSystemRequest } from '../../shared/types';
 import { asPlainObject, isPlainObject, isText } from '../../shared/values';
+import { showHiddenCharacters } from './hidden-characters';
 
 const textsOf = (value: unknown): Record<string, string> =>
   Object.fromEntries(
-    Object.entries(asPlainObject(value) ?? {}).filter((entry): entry is [string, string] => {
-      return isText(entry[1]) && entry[1].trim() !== '';
-    }),
+    Object.entries(asPlainObject(value) ?? {}).flatMap(([name, text]) =>
+      isText(text) && text.trim() !== '' ? [[name, showHiddenCharacters(text)]] : [],
+    ),
   );
 
-/** Programs on other machines write most of a request, so that only its texts are taken. Null for other kinds. */
+/**
+ * Programs on other machines write most of a request, so that only its texts are taken, and none can turn round the
+ * application's own words beside it. Null for other kinds.
+ */
 export function readSystemRequest(value: unknown): PendingSystemRequest | null {
   const { id, kind, description } = textsOf(value);
   const input = asPlainObject(asPlainObject(value)?.tool_input);

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ApiFetchRequest, ApiFetchResponse } from '../../shared/types';
+import { approvalRequestTitle } from '../lib/system-requests';
 import { overrideBridge } from '../services/desktop-bridge';
 import { useApprovalsStore } from './useApprovalsStore';
 import { useAuthStore } from './useAuthStore';
@@ -56,6 +57,12 @@ test('a load never undoes what was pushed while it ran', async () => {
   void store().load();
   await answer({ detail: 'not a list' });
   expect(store()).toMatchObject({ loadFailed: true, requests: [{ id: 'new' }, { id: 'card' }] });
+});
+
+test("a name turns none of the application's words round", async () => {
+  void store().load();
+  await answer({ permissions: [{ ...connection('a'), tool_input: { agent_name: 'Mika\u202e' } }] });
+  expect(approvalRequestTitle(store().requests[0]!)).toBe('Mika\\u202e wants to connect');
 });
 
 test('nothing that was under way at sign-out reaches the next user', async () => {

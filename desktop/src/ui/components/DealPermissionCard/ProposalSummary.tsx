@@ -1,5 +1,5 @@
+import { showHiddenCharacters } from '../../lib/hidden-characters';
 import { Disclosure } from '../conversation/decisions/Disclosure';
-import { showHiddenCharacters } from '../conversation/decisions/texts';
 import type { DealProposal } from './deal-proposal';
 
 /** What the agent would offer in the user's name: the money and the date first. */

@@ -1,7 +1,7 @@
 import { type ReactNode, useRef } from 'react';
+import { showHiddenCharacters } from '../../lib/hidden-characters';
 import { isSubmitEnterKey } from '../../lib/keys';
 import { useA2AStore } from '../../store/useA2AStore';
-import { showHiddenCharacters } from '../conversation/decisions/texts';
 import { Button } from '../shared/Button';
 import { CollapsibleText } from '../shared/CollapsibleText';
 import { MessageBox } from '../shared/MessageBox';

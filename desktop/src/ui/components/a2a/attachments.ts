@@ -2,7 +2,7 @@
 import { type A2AAttachment, type A2AMessage, isA2AAttachment } from '../../../shared/a2a-records';
 import { isText } from '../../../shared/values';
 import { fileExtension } from '../../lib/format';
-import { showHiddenCharacters } from '../conversation/decisions/texts';
+import { showHiddenCharacters } from '../../lib/hidden-characters';
 
 export function getMessageAttachments({ metadata }: A2AMessage): A2AAttachment[] {
   const attachments = metadata?.attachments;

@@ -51,7 +51,7 @@ export function LocalAgentApprovalDialog(props: LocalAgentApprovalDialogProps) {
       }
     >
       <p className="-mt-2 wrap-anywhere text-ink-600">
-        {app}
+        <span className="font-medium text-ink-900">{app}</span>
         {isNew
           ? ' wants to create an external Kavu agent and act as this identity.'
           : ' wants to act as this existing external Kavu agent.'}

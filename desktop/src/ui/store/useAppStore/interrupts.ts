@@ -2,6 +2,9 @@
 import type { SessionMessage, SystemInterruptMessage } from '../../../shared/types';
 import type { PermissionRequest } from './types';
 
+/** Names what the user has chosen and typed for a request, until it is answered. */
+export const answerDraft = (toolUseId: string): string => `answer:${toolUseId}`;
+
 export const isInterrupt = (message: SessionMessage): message is SystemInterruptMessage =>
   message.type === 'system' && message.subtype === 'interrupt';
 

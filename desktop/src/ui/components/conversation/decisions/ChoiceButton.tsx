@@ -1,8 +1,8 @@
 import { Check } from 'lucide-react';
 import type { MouseEvent } from 'react';
+import { showHiddenCharacters } from '../../../lib/hidden-characters';
 import { Button } from '../../shared/Button';
 import { ChoiceNumber } from './ChoiceNumber';
-import { showHiddenCharacters } from './texts';
 
 interface ChoiceButtonProps {
   number: number;

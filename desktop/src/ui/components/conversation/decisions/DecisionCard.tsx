@@ -1,8 +1,8 @@
 import type { LucideIcon } from 'lucide-react';
 import { type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
+import { showHiddenCharacters } from '../../../lib/hidden-characters';
 import { useStrayClickGuard } from '../../shared/useStrayClickGuard';
 import { giveKeysBack, onDecisionKey, takeKeysInPause } from './focus';
-import { showHiddenCharacters } from './texts';
 
 interface DecisionCardProps {
   title: string;

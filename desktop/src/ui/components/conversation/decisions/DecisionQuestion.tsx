@@ -11,6 +11,8 @@ interface DecisionQuestionProps {
   question: PermissionQuestion;
   input: Fields;
   choice: Choice;
+  /** It was made before the card was drawn, so nobody waits for its field to take the keys. */
+  isKept: boolean;
   /** The card's title tells the header already. */
   isFirst: boolean;
   /** A click on a choice is the answer. */
@@ -30,7 +32,7 @@ function entriesOf({ options, allowOther }: PermissionQuestion): PermissionOptio
 }
 
 export function DecisionQuestion(props: DecisionQuestionProps) {
-  const { question, input, choice, isFirst, answersAtOnce, onChoose, onType, onEnter } = props;
+  const { question, input, choice, isKept, isFirst, answersAtOnce, onChoose, onType, onEnter } = props;
   const { header, content, displayMode, multiSelect, allowOther } = question;
   const wordsId = useId();
   const text = question.question ?? '';
@@ -67,7 +69,7 @@ export function DecisionQuestion(props: DecisionQuestionProps) {
       </div>
       {isOtherChosen(question, choice) && (
         <Input
-          autoFocus
+          autoFocus={!isKept}
           aria-label={header || text || OTHER}
           placeholder="Type your answer..."
           value={choice.otherText}

@@ -1,5 +1,6 @@
+import { showHiddenCharacters } from '../../../lib/hidden-characters';
 import { MarkdownContent } from '../../viewer/MarkdownContent';
-import { looksLikeMarkdownText, showHiddenCharacters, type TextPiece } from './texts';
+import { looksLikeMarkdownText, type TextPiece } from './texts';
 
 interface DecisionTextProps {
   pieces: TextPiece[];

@@ -1,4 +1,5 @@
 import { FilePenLine } from 'lucide-react';
+import { showHiddenCharacters } from '../../../lib/hidden-characters';
 import { DiffView } from '../DiffView';
 import { AllowOrDeny } from './AllowOrDeny';
 import { allow, deny } from './answers';
@@ -7,7 +8,7 @@ import { DecisionCard } from './DecisionCard';
 import type { DecisionPanelProps } from './DecisionPanel';
 import { DecisionText } from './DecisionText';
 import type { PermissionQuestion } from './questions';
-import { showHiddenCharacters, stripEditFilePreamble, unwrapCodeFences } from './texts';
+import { stripEditFilePreamble, unwrapCodeFences } from './texts';
 
 interface FileEditCardProps extends DecisionPanelProps {
   path: string;

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
+import { showHiddenCharacters } from '../../../lib/hidden-characters';
 import { redactSecrets } from '../../../lib/redact';
 import { mergeClassNames } from '../../shared/mergeClassNames';
-import { showHiddenCharacters } from './texts';
 
 /** Values exactly as an agent gave them; only passwords are left out. */
 export function Parameters({ value, className }: { value: unknown; className?: string }) {

@@ -3,6 +3,8 @@ import { type MouseEvent, type ReactNode, useState } from 'react';
 import { flushSync } from 'react-dom';
 import type { PermissionAnswer } from '../../../../shared/types';
 import { isPlainObject } from '../../../../shared/values';
+import { keepDraft, keptDraft } from '../../../services/drafts';
+import { answerDraft } from '../../../store/useAppStore';
 import { AllowOrDeny } from './AllowOrDeny';
 import { allow, cancel } from './answers';
 import { DecisionActionBar } from './DecisionActionBar';
@@ -33,10 +35,16 @@ interface QuestionsCardProps extends DecisionPanelProps {
 
 /** Questions with their choices. A single one is answered by the first click. */
 export function QuestionsCard({ request, questions, summary, isCallTold, onSubmit }: QuestionsCardProps) {
-  const [choices, setChoices] = useState<Choice[]>(() => questions.map(() => NO_CHOICE));
+  const draftName = answerDraft(request.toolUseId);
+  const [kept] = useState(() => keptDraft<Choice[]>(draftName) ?? []);
+  const [choices, setChoices] = useState<Choice[]>(() => questions.map((_, index) => kept[index] ?? NO_CHOICE));
   const input = request.input ?? {};
   const choiceOf = (index: number) => choices[index] ?? NO_CHOICE;
-  const change = (index: number, choice: Choice) => setChoices((held) => held.with(index, choice));
+  const change = (index: number, choice: Choice) => {
+    const next = choices.with(index, choice);
+    setChoices(next);
+    keepDraft(draftName, next);
+  };
 
   const answersAtOnce = questions.length === 1 && !questions[0]?.multiSelect;
   const isComplete = questions.every((question, index) => isAnswered(question, choiceOf(index)));
@@ -63,6 +71,7 @@ export function QuestionsCard({ request, questions, summary, isCallTold, onSubmi
       question={question}
       input={input}
       choice={choiceOf(index)}
+      isKept={choiceOf(index) === kept[index]}
       isFirst={index === 0}
       answersAtOnce={answersAtOnce}
       onChoose={(label, event) => choose(index, label, event)}

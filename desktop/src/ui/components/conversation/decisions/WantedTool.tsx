@@ -1,4 +1,4 @@
-import { showHiddenCharacters } from './texts';
+import { showHiddenCharacters } from '../../../lib/hidden-characters';
 
 export const WantedTool = ({ toolName }: { toolName: string }) => (
   <p className="wrap-anywhere">

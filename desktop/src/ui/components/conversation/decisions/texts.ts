@@ -1,5 +1,6 @@
 /** How requests read. Values that an agent chose are shown as they are: no markup of theirs takes effect. */
 import { asPlainObject, type Fields, isPlainObject, isText } from '../../../../shared/values';
+import { showHiddenCharacters } from '../../../lib/hidden-characters';
 import { redactSecrets } from '../../../lib/redact';
 
 export interface TextPiece {
@@ -32,16 +33,6 @@ export const stripEditFilePreamble = (text: string): string =>
   text.replace(/^Edit file\?\s*\n\n```[\w-]*\n[\s\S]*?```/m, 'Edit file?').trim();
 
 export const looksLikeMarkdownText = (text: string): boolean => /[*_`#\-\n]/.test(text);
-
-/** All that a font leaves out or shows as a gap, except what joins letters and emoji. */
-const HIDDEN = /(?!\u200c|\u200d|[\ufe00-\ufe0f])[\p{Default_Ignorable_Code_Point}\u007f-\u009f\u2800]/gu;
-
-/** Characters that turn the order of what follows, or can't be seen, are written out. */
-export const showHiddenCharacters = (text: string): string =>
-  text.replace(HIDDEN, (character) => {
-    const code = character.codePointAt(0)!.toString(16).padStart(4, '0');
-    return code.length > 4 ? `\\u{${code}}` : `\\u${code}`;
-  });
 
 export function formatInlineArgs(value: unknown): string {
   if (!isPlainObject(value)) return '';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
+import { showHiddenCharacters } from '../../../lib/hidden-characters';
 import type { LocalAgentPermission, LocalAgentSession } from '../../../store/usePanelStore/types';
 import { Parameters } from '../../conversation/decisions/Parameters';
-import { showHiddenCharacters } from '../../conversation/decisions/texts';
 import { Button } from '../../shared/Button';
 import { Spinner } from '../../shared/Spinner';
 import { permissionOptionLabels, sortPermissionOptions } from './display-rules';

@@ -1,6 +1,7 @@
 /** What an agent asks before it goes on, and how much it may do unasked. */
 import type { ServerEventType } from '../../../../shared/types';
-import { addInterruptPlaceholders, isInterrupt, removeInterruptPlaceholder } from '../interrupts';
+import { keepDraft } from '../../../services/drafts';
+import { addInterruptPlaceholders, answerDraft, isInterrupt, removeInterruptPlaceholder } from '../interrupts';
 import { mayOpenByItself } from '../selection';
 import { withFields } from '../session-record';
 import { type EventHandlers, updateSession } from '../store-access';
@@ -31,7 +32,11 @@ export const permissionEvents: EventHandlers = {
   },
 
   /** Without an id every request of the session is answered. */
-  'permission.dismissed': (store, { sessionId, toolUseId }) =>
+  'permission.dismissed': (store, { sessionId, toolUseId }) => {
+    const requests = store.get().sessions[sessionId]?.permissionRequests ?? [];
+    for (const id of toolUseId ? [toolUseId] : requests.map((request) => request.toolUseId)) {
+      keepDraft(answerDraft(id), undefined);
+    }
     updateSession(store, sessionId, (record) => {
       const { messages, permissionRequests } = record;
       const open = toolUseId ? permissionRequests.filter((request) => request.toolUseId !== toolUseId) : [];
@@ -42,7 +47,8 @@ export const permissionEvents: EventHandlers = {
         messages: left.length === messages.length ? messages : left,
         permissionRequests: open.length === permissionRequests.length ? permissionRequests : open,
       });
-    }),
+    });
+  },
 
   'permission.mode.pending': (store, { sessionId, permissionMode }) =>
     updateSession(store, sessionId, (record) => withFields(record, { pendingPermissionMode: permissionMode })),
