@@ -59,6 +59,12 @@ export function keepDraft(name: string, value: unknown): void {
   else writing ??= setTimeout(write, WRITE_MS);
 }
 
+/** For what a crash right after it must find. */
+export function keepDraftAtOnce(name: string, value: unknown): void {
+  keepDraft(name, value);
+  write();
+}
+
 /** All drafts of a kind, by the place that each belongs to: one that is no longer among them is forgotten. */
 export function keepDrafts(kind: string, drafts: Readonly<Record<string, unknown>>): void {
   for (const [place] of keptDrafts(kind)) if (!Object.hasOwn(drafts, place)) keepDraft(`${kind}:${place}`, undefined);

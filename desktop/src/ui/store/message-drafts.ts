@@ -62,10 +62,11 @@ export interface MessageFile extends ChosenFile {
 const NONE: MessageFile[] = [];
 const files = draftsOf<MessageFile[]>('message-files', (left) => left.map(asLeft));
 
+export const messageFiles = (place: string): MessageFile[] => files.get(place) ?? NONE;
 export const useMessageFiles = (place: string): MessageFile[] => files.use(place) ?? NONE;
 
 export function changeMessageFiles(place: string, change: (held: MessageFile[]) => MessageFile[]): void {
-  const next = change(files.get(place) ?? NONE);
+  const next = change(messageFiles(place));
   files.set(place, next.length ? next : undefined);
 }
 
@@ -81,7 +82,7 @@ export function changeMessageFile(id: string, fields: Partial<MessageFile>): voi
 export function moveMessageDraft(from: string, to: string): void {
   if (from === to) return;
   const text = [messageDraft(to), messageDraft(from)].filter(Boolean).join('\n');
-  const moved = files.get(from) ?? NONE;
+  const moved = messageFiles(from);
   setMessageDraft(from, '');
   setMessageDraft(to, text);
   changeMessageFiles(from, () => NONE);

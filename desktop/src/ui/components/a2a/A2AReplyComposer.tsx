@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useRef } from 'react';
 import { draftTo, setReplyTarget, useMessageDraft, useReplyTarget } from '../../store/message-drafts';
 import { useWritingFocus } from '../PromptInput/useWritingFocus';
 import { AgentSwitch } from './AgentSwitch';
@@ -16,17 +16,9 @@ export function A2AReplyComposer({ view }: { view: ConversationView }) {
   const [text, setText] = useMessageDraft(place);
   const replyTarget = useReplyTarget(place);
   const files = useA2AAttachments(place);
-  const [isSendingFiles, setSendingFiles] = useState(false);
   const field = useRef<HTMLTextAreaElement>(null);
   useWritingFocus(field, replyTarget?.id ?? id);
   const content = text.trim();
-
-  const send = async () => {
-    const sent = files.attachments.map((file) => file.id);
-    setSendingFiles(sent.length > 0);
-    if (await sendReply(id, content, files.uploadIds)) sent.forEach(files.removeAttachment);
-    setSendingFiles(false);
-  };
 
   return (
     <div className="mx-auto w-full max-w-[50rem] shrink-0 px-4 pb-4">
@@ -39,8 +31,8 @@ export function A2AReplyComposer({ view }: { view: ConversationView }) {
         text={text}
         onText={setText}
         files={files}
-        canSend={content !== '' && files.isReady && !isSendingFiles}
-        onSend={() => void send()}
+        canSend={content !== '' && files.isReady}
+        onSend={() => void sendReply(id, content)}
         heading={
           replyTarget && (
             <ReplyTargetBar

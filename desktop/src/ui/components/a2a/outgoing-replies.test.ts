@@ -1,6 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { readDrafts } from '../../services/drafts';
-import { draftTo, messageDraft, replyTarget, setMessageDraft, setReplyTarget } from '../../store/message-drafts';
+import {
+  changeMessageFiles,
+  draftTo,
+  messageDraft,
+  messageFiles,
+  replyTarget,
+  setMessageDraft,
+  setReplyTarget,
+} from '../../store/message-drafts';
 import { useA2AStore } from '../../store/useA2AStore';
 import { resetUserData } from '../../store/user-reset';
 import { sendReply } from './outgoing-replies';
@@ -9,6 +17,7 @@ const place = draftTo.conversation('c');
 const answers: ((isSent: boolean) => void)[] = [];
 const sent: string[] = [];
 const targets: unknown[] = [];
+const uploads: unknown[] = [];
 const answer = async (isSent: boolean) => {
   await vi.waitFor(() => expect(answers).not.toHaveLength(0));
   answers.shift()!(isSent);
@@ -18,10 +27,12 @@ beforeEach(async () => {
   await readDrafts('ada');
   sent.length = 0;
   targets.length = 0;
+  uploads.length = 0;
   useA2AStore.setState({
     replyToConversation: (_id, text, _final, options) => {
       sent.push(text);
       targets.push(options?.replyToMessageId);
+      uploads.push(options?.attachments);
       return new Promise((resolve) => answers.push(resolve));
     },
   });
@@ -36,6 +47,16 @@ test('sends one after another, and what cannot be sent comes back in its order',
   await answer(false);
   expect(await Promise.all(replies)).toEqual([true, false, false]);
   expect([sent, messageDraft(place)]).toEqual([['one', 'two'], 'two\nthree\nand four']);
+});
+
+test('files leave with their reply, and come back with it', async () => {
+  const file = { id: 'f', name: 'plan.pdf', size: 1, status: 'uploaded', uploadId: 'u' } as const;
+  changeMessageFiles(place, () => [file]);
+  const reply = sendReply('c', 'The plan');
+  expect(messageFiles(place)).toEqual([]);
+  await answer(false);
+  await reply;
+  expect([messageFiles(place), uploads]).toEqual([[file], [['u']]]);
 });
 
 test('a word to one of the two never goes to the other because it had to be sent again', async () => {

@@ -5,7 +5,16 @@
 import type { A2AMessage } from '../../../shared/a2a-records';
 import { keyedQueue } from '../../../shared/async';
 import { keepDraft, keptDrafts, onDraftsRead } from '../../services/drafts';
-import { draftTo, messageDraft, replyTarget, setMessageDraft, setReplyTarget } from '../../store/message-drafts';
+import {
+  changeMessageFiles,
+  draftTo,
+  type MessageFile,
+  messageDraft,
+  messageFiles,
+  replyTarget,
+  setMessageDraft,
+  setReplyTarget,
+} from '../../store/message-drafts';
 import { useA2AStore } from '../../store/useA2AStore';
 import { userScope } from '../../store/user-scope';
 
@@ -13,6 +22,7 @@ interface WrittenReply {
   text: string;
   /** The message that it answers. */
   target?: A2AMessage;
+  files?: MessageFile[];
 }
 
 interface OutgoingReply extends WrittenReply {
@@ -27,29 +37,33 @@ const user = userScope(() => lines.clear());
 const keep = (conversationId: string, line: OutgoingReply[]) =>
   keepDraft(
     `${KIND}:${conversationId}`,
-    line.length ? line.map(({ text, target }): WrittenReply => ({ text, target })) : undefined,
+    line.length ? line.map(({ isGivenBack, ...reply }): WrittenReply => reply) : undefined,
   );
 
 /** In front of what has been written since. Where one was for the user's own agent alone, the other side gets none. */
 function giveBack(conversationId: string, replies: WrittenReply[]): void {
   const place = draftTo.conversation(conversationId);
   setMessageDraft(place, [...replies.map(({ text }) => text), messageDraft(place)].filter(Boolean).join('\n'));
+  changeMessageFiles(place, (held) => [...replies.flatMap(({ files = [] }) => files), ...held]);
   setReplyTarget(place, replies.find(({ target }) => target)?.target ?? replyTarget(place));
 }
 
-/** Sends it with the message that the composer answers. True once the service has it, else it stands there again. */
-export function sendReply(conversationId: string, text: string, attachments: string[] = []): Promise<boolean> {
+/** Sends it with the files of the composer and the message that it answers. True once the service has it, else it stands there again. */
+export function sendReply(conversationId: string, text: string): Promise<boolean> {
   const isSame = user.same();
   const place = draftTo.conversation(conversationId);
   const line = lines.get(conversationId) ?? [];
-  const reply: OutgoingReply = { text, target: replyTarget(place), isGivenBack: false };
+  const files = messageFiles(place);
+  const reply: OutgoingReply = { text, target: replyTarget(place), files, isGivenBack: false };
   lines.set(conversationId, line);
   line.push(reply);
   keep(conversationId, line);
   setMessageDraft(place, '');
   setReplyTarget(place, undefined);
+  changeMessageFiles(place, () => []);
   return inOrder(conversationId, async () => {
     if (reply.isGivenBack || !isSame()) return false;
+    const attachments = files.flatMap(({ uploadId }) => uploadId ?? []);
     const options = { attachments, replyToMessageId: reply.target?.id };
     const isSent = await useA2AStore.getState().replyToConversation(conversationId, text, false, options);
     if (!isSame()) return isSent;

@@ -5,7 +5,7 @@
  */
 import type { A2AConversation } from '../../../shared/a2a-records';
 import { normalizeAddress } from '../../../shared/agent-address';
-import { keepDraft, keptDraft } from '../../services/drafts';
+import { keepDraft, keepDraftAtOnce, keptDraft } from '../../services/drafts';
 import { fetchNewestMessages } from './message-list';
 import type { A2AData } from './types';
 
@@ -42,7 +42,7 @@ export function beginFirstMessage(
     (latest, { updated_at }) => (isLater(updated_at, latest) ? updated_at : latest),
     conversationsLoaded ? '' : new Date().toISOString(),
   );
-  keepDraft(NAME, { whole, since, sentAt: Date.now() });
+  keepDraftAtOnce(NAME, { whole, since, sentAt: Date.now() });
   return { since, isAgain: false };
 }
 

@@ -3,14 +3,18 @@
  * its id, over a restart too, so that it can be looked for and stands in the conversation once.
  */
 import type { A2AMessage } from '../../../shared/a2a-records';
-import { keepDraft, keptDraft } from '../../services/drafts';
-import { draftTo, messageDraft, setMessageDraft, setReplyTarget } from '../message-drafts';
+import { keepDraft, keepDraftAtOnce, keptDraft } from '../../services/drafts';
+import { changeMessageFiles, draftTo, messageDraft, setMessageDraft, setReplyTarget } from '../message-drafts';
 import { registerUserReset } from '../user-reset';
 import { newTemporaryId } from './message-list';
 
-interface UnansweredReply {
-  id: string;
+interface ReplyBody {
   content: string;
+  attachments: { upload_id: string }[];
+}
+
+interface UnansweredReply extends ReplyBody {
+  id: string;
   /** All that makes it the same reply. */
   whole: string;
 }
@@ -19,13 +23,14 @@ const nameOf = (conversationId: string): string => `unanswered-reply:${conversat
 const underWay = new Set<string>();
 registerUserReset(() => underWay.clear());
 
-export function beginReply(conversationId: string, reply: { content: string }): { id: string; isAgain: boolean } {
+export function beginReply(conversationId: string, reply: ReplyBody): { id: string; isAgain: boolean } {
   const whole = JSON.stringify(reply);
   const earlier = keptDraft<UnansweredReply>(nameOf(conversationId));
   const isAgain = earlier?.whole === whole && !underWay.has(earlier.id);
   const id = isAgain ? earlier.id : newTemporaryId();
   underWay.add(id);
-  if (!isAgain) keepDraft(nameOf(conversationId), { id, content: reply.content, whole });
+  const { content, attachments } = reply;
+  if (!isAgain) keepDraftAtOnce(nameOf(conversationId), { id, content, attachments, whole });
   return { id, isAgain };
 }
 
@@ -39,13 +44,16 @@ export function endReply(conversationId: string, id: string, isSettled: boolean)
 export const findReply = (messages: A2AMessage[], id: string): A2AMessage | undefined =>
   messages.find(({ metadata }) => metadata?.client_message_id === id);
 
-/** One that has arrived after all is no longer to be sent: its text leaves the composer, if it stands there unchanged. */
+/** One that has arrived after all is no longer to be sent: it leaves the composer, and what was written since stays. */
 export function forgetArrived(conversationId: string, messages: A2AMessage[]): void {
   const reply = keptDraft<UnansweredReply>(nameOf(conversationId));
   if (!reply || underWay.has(reply.id) || !findReply(messages, reply.id)) return;
   endReply(conversationId, reply.id, true);
   const place = draftTo.conversation(conversationId);
-  if (messageDraft(place).trim() !== reply.content) return;
-  setMessageDraft(place, '');
+  const draft = messageDraft(place).trim();
+  if (draft !== reply.content && !draft.startsWith(`${reply.content}\n`)) return;
+  setMessageDraft(place, draft.slice(reply.content.length + 1));
   setReplyTarget(place, undefined);
+  const sent = reply.attachments.map(({ upload_id }) => upload_id);
+  changeMessageFiles(place, (files) => files.filter(({ uploadId = '' }) => !sent.includes(uploadId)));
 }
