@@ -1,10 +1,10 @@
 import { reportHandled } from '../shared/report-handled';
 import type { DevtoolsSession } from './devtools';
-import { PAGE_RECEIVER } from './page-scripts';
+import { LAST, MORE, PAGE_RECEIVER } from './page-scripts';
 
 /** So much at a time that the page has room to draw between two batches. */
 const BATCH_MESSAGES = 64;
-const BATCH_CHARACTERS = 1_000_000;
+const BATCH_CHARACTERS = 250_000;
 
 /** One loaded document of the window, from its first script until it is left. */
 export interface PageDocument {
@@ -13,6 +13,15 @@ export interface PageDocument {
   /** Sends an encoded message; what comes after the document has been left is dropped. */
   send(text: string): void;
 }
+
+/** A long message, such as a picture, would hold up the page; the receiver puts its pieces together again. */
+function piecesOf(text: string): string[] {
+  if (text.length <= BATCH_CHARACTERS) return [text];
+  // With the flag no character is cut in two.
+  const pieces = text.match(PIECE) ?? [];
+  return pieces.map((piece, index) => (index < pieces.length - 1 ? MORE : LAST) + piece);
+}
+const PIECE = new RegExp(`.{1,${BATCH_CHARACTERS / 2}}`, 'gsu');
 
 export function pageDocument(session: DevtoolsSession, contextId: number, id: string): PageDocument {
   let waiting: string[] = [];
@@ -50,7 +59,7 @@ export function pageDocument(session: DevtoolsSession, contextId: number, id: st
     isOpen: true,
     send(text) {
       if (!document.isOpen) return;
-      waiting.push(text);
+      for (const piece of piecesOf(text)) waiting.push(piece);
       if (!isSending) void sendWaiting();
     },
   };

@@ -13,6 +13,9 @@ export const WATCH_WORLD = 'kavu';
 
 /** Begins what the lines around the bridge script send; a message of the bridge itself begins with a brace. */
 export const NOTICE = 'notice:';
+/** Begin the pieces of a long message to the page; a whole one begins with a brace. */
+export const MORE = '+';
+export const LAST = '=';
 export type BridgeFault = { kind: 'bridge-fault'; name: string; message: string; stack: string };
 export type OpenRequest = { kind: 'open'; url: string };
 
@@ -31,11 +34,20 @@ export function bridgePrelude(bridgeScript: string, platform: string): string {
     notify({ kind: 'open', url: new URL(url, document.baseURI).href });
     return null;
   };
+  let begun = '';
+  const whole = (text) => {
+    if (text[0] === '{') return [text];
+    begun += text.slice(1);
+    if (text[0] === '${MORE}') return [];
+    const message = begun;
+    begun = '';
+    return [message];
+  };
   const kavuTransport = {
     platform: ${JSON.stringify(platform)},
     send: (text) => binding(text),
     receive: (take) =>
-      Object.defineProperty(globalThis, '${PAGE_RECEIVER}', { value: (batch) => take(batch.split('\\n')) }),
+      Object.defineProperty(globalThis, '${PAGE_RECEIVER}', { value: (batch) => take(batch.split('\\n').flatMap(whole)) }),
   };
   try {
     ${fault ? `throw new SyntaxError(${JSON.stringify(fault)});` : bridgeScript}

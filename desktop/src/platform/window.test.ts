@@ -108,19 +108,19 @@ async function showMenu(items: MenuItem[], place?: { x: number; y: number }): Pr
 
 describe('the bridge', () => {
   it('carries a request with its values, its answer and only the message of a failure', async () => {
+    const name = 'ü😀\n'.repeat(1e5);
     const seen: unknown[] = [];
     bridge.handle('api:uploadFile', (sender: Sender, ...args: unknown[]) => {
       seen.push(sender.frame.url, ...args);
-      return { bytes: Buffer.from([1, 255]), list: [undefined, null], $kavu: ['record'] };
+      return { bytes: Buffer.from([1, 255]), list: [undefined, null], $kavu: ['record'], name };
     });
     bridge.handle('auth:getToken', () => {
       throw Object.assign(new Error('Signed out'), { secret: 'token' });
     });
-    const name = 'ü😀\n'.repeat(1e5);
     const answer =
       await run(`desktopBridge.api.uploadFile({ data: new Uint8Array([0, 128]).buffer, name: ${JSON.stringify(name)} })
-      .then(({ bytes, list, $kavu }) => [bytes instanceof Uint8Array, ...bytes, 0 in list, list[0] === undefined, list[1], $kavu])`);
-    expect(answer).toEqual([true, 1, 255, true, true, null, ['record']]);
+      .then(({ bytes, list, $kavu, name }) => [bytes instanceof Uint8Array, ...bytes, 0 in list, list[0] === undefined, list[1], $kavu, name])`);
+    expect(answer).toEqual([true, 1, 255, true, true, null, ['record'], name]);
     expect(seen).toEqual([pathToFileURL(join(ui, 'index.html')).href, { data: new Uint8Array([0, 128]), name }]);
     const failure = await run(`desktopBridge.auth.getToken().catch((error) => [error.message, error.secret ?? null])`);
     expect(failure).toEqual(['Signed out', null]);

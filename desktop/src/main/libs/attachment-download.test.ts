@@ -9,6 +9,7 @@ vi.mock('./auth', () => ({}));
 vi.mock('../config', () => ({ BACKEND_URL: '' }));
 const { attachmentUrl, downloadAndOpenAttachment, filenameFromContentDisposition, safeAttachmentFilename } =
   await import('./attachment-download');
+const { fetchPublicPicture } = await import('./public-picture');
 const { getAttachmentPreviewCached, selectPruneVictims } = await import('./attachment-preview-cache');
 
 let service: TestService;
@@ -134,4 +135,17 @@ test('previews that were read longest ago make room, the one just written stays'
   expect(selectPruneVictims(entries, '0', { maxEntries: 9, maxBytes: 60 })).toEqual(['1']);
   expect(selectPruneVictims(entries, '1', { maxEntries: 9, maxBytes: 60 })).toEqual(['2', '3']);
   expect(selectPruneVictims(entries, '3', { maxEntries: 1, maxBytes: 900 })).toEqual(['1', '2']);
+});
+
+test('a public picture leads to no unsafe address, and has an end', async () => {
+  const read = (path: string) => fetchPublicPicture(service.url + path, service.url);
+  service.answer(({ path }) => {
+    if (path === '/a') return { status: 302, headers: { location: '/b' } };
+    if (path === '/inside') return { status: 302, headers: { location: 'http://127.0.0.1:1/' } };
+    const headers: Record<string, string> = { 'content-type': 'image/png' };
+    return { body: path === '/b' ? 'face' : 'x'.repeat(11 * 2 ** 20), headers };
+  });
+  expect(await read('/a')).toEqual({ dataBase64: btoa('face'), mimeType: 'image/png' });
+  await expect(read('/inside')).rejects.toThrow('Unsafe picture address');
+  await expect(read('/long')).rejects.toThrow('The picture is too large');
 });
