@@ -23,6 +23,7 @@ export interface DesktopRequest {
 
 const UP_MS = 20_000;
 const END_MS = 3000;
+const RESTART = 'Restart the bridge in Settings > Devices to connect again.';
 
 export async function answerDesktop(request: DesktopRequest): Promise<object> {
   const { action, userId, backendUrl, autoStart = false } = request;
@@ -72,9 +73,7 @@ async function describe(userId: string, backendUrl: string): Promise<object> {
     status: wanted?.enabled && !isOwn ? 'other-account' : (running?.status ?? 'stopped'),
     autoStart: enabled && wanted.autoStart,
     autoStartSupported: false,
-    error: isRevoked
-      ? 'This device connection was revoked. Restart the bridge in Settings > Devices to connect again.'
-      : undefined,
+    error: isRevoked ? `This device connection was revoked. ${RESTART}` : undefined,
   };
 }
 
@@ -82,6 +81,7 @@ async function describe(userId: string, backendUrl: string): Promise<object> {
 async function startBridge(): Promise<void> {
   if (!(await runningBridge())) {
     if (state.read()?.status === 'revoked') return;
+    if (!credential.read()) throw new Error(`The device connection is missing. ${RESTART}`);
     state.remove();
     const args = [process.argv[1]!, 'bridge', 'run'];
     spawn(process.execPath, args, { detached: true, stdio: 'ignore', windowsHide: true }).unref();

@@ -3,8 +3,8 @@
  * what it is given. Both sides speak in lines of JSON. What the networks differ in, each brings along.
  */
 import type { ChildProcess } from 'node:child_process';
-import { existsSync } from 'node:fs';
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { existsSync, readFileSync } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { app } from '../../../platform';
 import { keyedQueue } from '../../../shared/async';
@@ -15,6 +15,7 @@ import { pushToMainWindow } from '../../main-window';
 import { enabledBridgeAccounts } from '../agent-store';
 import { getSafeUserId } from '../auth';
 import { isChildRunning, readChildLines, startChildProgram, writeChildLine } from '../child-program';
+import { writeFileAtomicallySync } from '../files';
 import { terminatePid } from '../process-end';
 import { isRecordedProgram, openProcessFile, type ProcessRecord } from '../process-file';
 import { getScriptHostSpawnConfig, productScript } from '../script-host-runtime';
@@ -140,7 +141,7 @@ export class ChannelBridges {
   readonly comeBack = async (accountId: string): Promise<void> => {
     const { era } = this;
     try {
-      if (!this.kind.isPaired(await this.folderOf(accountId, await signedInUser()), accountId)) {
+      if (!this.kind.isPaired(this.folderOf(accountId, await signedInUser()), accountId)) {
         return console.log(`[${this.name}] Skipping auto-start for ${accountId}: no prior session state`);
       }
       if (era !== this.era) return;
@@ -198,13 +199,13 @@ export class ChannelBridges {
    * The account's name comes from outside and must stay one folder. Another user of this computer may have an account
    * of the same name, and must not get into this one's chats.
    */
-  private async folderOf(accountId: string, userId: string): Promise<string> {
+  private folderOf(accountId: string, userId: string): string {
     if (!accountId || accountId === '.' || accountId === '..' || /[/\\\0]/.test(accountId)) {
       throw new Error(`Invalid account id: ${accountId}`);
     }
     const folder = join(app.userDataFolder, this.kind.channel, accountId);
-    const owner = await readFile(join(folder, OWNER_FILE), 'utf8').catch(() => userId);
-    return owner === userId ? folder : join(folder, 'users', userId);
+    const owner = join(folder, OWNER_FILE);
+    return !existsSync(owner) || readFileSync(owner, 'utf8') === userId ? folder : join(folder, 'users', userId);
   }
 
   private async startIn(era: object, accountId: string): Promise<void> {
@@ -212,11 +213,11 @@ export class ChannelBridges {
     if (era !== this.era || (current && isChildRunning(current.process))) return;
     const userId = await signedInUser();
     if (era !== this.era) return;
-    const folder = await this.folderOf(accountId, userId);
+    const folder = this.folderOf(accountId, userId);
     const script = productScript(app.isPackaged ? `${this.name}/dist/cli` : 'chat-bridge/dist/cli');
     if (!existsSync(script)) throw new Error(this.kind.missing(script));
     await mkdir(folder, { recursive: true, mode: 0o700 });
-    await writeFile(join(folder, OWNER_FILE), userId);
+    writeFileAtomicallySync(join(folder, OWNER_FILE), userId);
     const { args, env } = this.kind.start(folder, accountId);
     const missing = `Bundled helper runtime or ${this.name} CLI not found at ${script}`;
     const child = await startChildProgram(getScriptHostSpawnConfig(script, args, env), { missing });
