@@ -156,7 +156,7 @@ test('requests of the service are answered, refused ones and those without a bri
   });
 });
 
-test('a bridge that dies is gone at once, comes back with the next start, and ends when its account is off', async () => {
+test('a bridge that dies is gone at once and comes back by itself, also with the next start, until its account is off', async () => {
   const { pid } = await stateOf('wechat');
   process.kill(pid!, 'SIGSTOP');
   await page.evaluate(() => (globalThis as PageScope).desktopBridge.wechat.stopBridge('ada'));
@@ -165,6 +165,7 @@ test('a bridge that dies is gone at once, comes back with the next start, and en
   await expect.poll(() => stateOf('wechat')).toMatchObject({ status: 'connected' });
   onPhone('wechat', { do: 'crash' });
   await expect.poll(() => stateOf('wechat')).toEqual({ accountId: 'ada', status: 'stopped' });
+  await expect.poll(() => stateOf('wechat')).toMatchObject({ status: 'connected' });
   await application.kill();
   await start();
   await expect.poll(() => stateOf('wechat')).toMatchObject({ status: 'connected' });

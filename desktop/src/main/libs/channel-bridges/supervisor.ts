@@ -3,9 +3,8 @@
  * what it is given. Both sides speak in lines of JSON. What the networks differ in, each brings along.
  */
 import type { ChildProcess } from 'node:child_process';
-import { existsSync, readFileSync } from 'node:fs';
-import { mkdir } from 'node:fs/promises';
-import { join } from 'node:path';
+import { existsSync } from 'node:fs';
+import { setTimeout as pause } from 'node:timers/promises';
 import { app } from '../../../platform';
 import { keyedQueue } from '../../../shared/async';
 import { reportHandled } from '../../../shared/report-handled';
@@ -14,17 +13,19 @@ import { asPlainObject, type Fields } from '../../../shared/values';
 import { pushToMainWindow } from '../../main-window';
 import { enabledBridgeAccounts } from '../agent-store';
 import { getSafeUserId } from '../auth';
+import { inBackground } from '../background';
 import { isChildRunning, readChildLines, startChildProgram, writeChildLine } from '../child-program';
-import { writeFileAtomicallySync } from '../files';
 import { terminatePid } from '../process-end';
 import { isRecordedProgram, openProcessFile, type ProcessRecord } from '../process-file';
 import { getScriptHostSpawnConfig, productScript } from '../script-host-runtime';
+import { accountFolder, openAccountFolder } from './account-folder';
 import { type InboundMessage, relayInboundMessage } from './relay';
 
 export type BridgeChannel = 'wechat' | 'whatsapp';
 
-/** In an account's folder: the user who has paired it. */
-const OWNER_FILE = 'kavu-user';
+/** Before a bridge that has ended by itself comes back; the longer, the more often it does so at once. */
+const PAUSES_MS = [2000, 10_000, 60_000, 300_000];
+const STEADY_MS = 60_000;
 
 export interface RunningBridge extends Omit<ChannelBridgeStatus, 'pid'> {
   process: ChildProcess;
@@ -70,8 +71,12 @@ async function signedInUser(): Promise<string> {
 
 export class ChannelBridges {
   private readonly running = new Map<string, RunningBridge>();
+  /** Those that we end ourselves. */
+  private readonly ending = new WeakSet<RunningBridge>();
   private readonly pending = new Map<string, PendingBridgeRequest>();
   private readonly inTurn = keyedQueue<string>();
+  /** The accounts whose bridge has ended by itself, with how often in a row. */
+  private readonly fallen = new Map<string, number>();
   private readonly tracked;
   private readonly name;
   /** Ends with the user: what was begun in an earlier one is no longer wanted. */
@@ -95,12 +100,14 @@ export class ChannelBridges {
 
   readonly stop = (accountId: string): Promise<void> =>
     this.inTurn(accountId, async () => {
+      this.fallen.delete(accountId);
       const bridge = this.running.get(accountId);
       if (bridge) await this.end(bridge);
     });
 
   readonly stopAll = async (): Promise<void> => {
     this.era = {};
+    this.fallen.clear();
     this.failRequests('shutDown');
     await Promise.all([...this.running.values()].map((bridge) => this.end(bridge)));
   };
@@ -141,7 +148,7 @@ export class ChannelBridges {
   readonly comeBack = async (accountId: string): Promise<void> => {
     const { era } = this;
     try {
-      if (!this.kind.isPaired(this.folderOf(accountId, await signedInUser()), accountId)) {
+      if (!this.kind.isPaired(accountFolder(this.kind.channel, accountId, await signedInUser()), accountId)) {
         return console.log(`[${this.name}] Skipping auto-start for ${accountId}: no prior session state`);
       }
       if (era !== this.era) return;
@@ -195,29 +202,14 @@ export class ChannelBridges {
     pushToMainWindow(`${this.kind.channel}:status`, { accountId, status, ...details });
   }
 
-  /**
-   * The account's name comes from outside and must stay one folder. Another user of this computer may have an account
-   * of the same name, and must not get into this one's chats.
-   */
-  private folderOf(accountId: string, userId: string): string {
-    if (!accountId || accountId === '.' || accountId === '..' || /[/\\\0]/.test(accountId)) {
-      throw new Error(`Invalid account id: ${accountId}`);
-    }
-    const folder = join(app.userDataFolder, this.kind.channel, accountId);
-    const owner = join(folder, OWNER_FILE);
-    return !existsSync(owner) || readFileSync(owner, 'utf8') === userId ? folder : join(folder, 'users', userId);
-  }
-
   private async startIn(era: object, accountId: string): Promise<void> {
     const current = this.running.get(accountId);
     if (era !== this.era || (current && isChildRunning(current.process))) return;
     const userId = await signedInUser();
     if (era !== this.era) return;
-    const folder = this.folderOf(accountId, userId);
     const script = productScript(app.isPackaged ? `${this.name}/dist/cli` : 'chat-bridge/dist/cli');
     if (!existsSync(script)) throw new Error(this.kind.missing(script));
-    await mkdir(folder, { recursive: true, mode: 0o700 });
-    writeFileAtomicallySync(join(folder, OWNER_FILE), userId);
+    const folder = await openAccountFolder(this.kind.channel, accountId, userId);
     const { args, env } = this.kind.start(folder, accountId);
     const missing = `Bundled helper runtime or ${this.name} CLI not found at ${script}`;
     const child = await startChildProgram(getScriptHostSpawnConfig(script, args, env), { missing });
@@ -252,6 +244,8 @@ export class ChannelBridges {
       this.running.delete(accountId);
       this.tracked.delete(accountId);
       this.tell(accountId, 'stopped');
+      if (this.ending.has(bridge)) return;
+      inBackground(this.recover(bridge, isWanted), `[${this.name}] Failed to recover the bridge of ${accountId}:`);
     });
     child.on('error', (error) => {
       reportHandled(error);
@@ -261,6 +255,16 @@ export class ChannelBridges {
       this.running.delete(accountId);
       this.tell(accountId, 'error', { error: String(error) });
     });
+  }
+
+  /** Nobody would notice that an account is no longer served. One that was never paired waits for its user. */
+  private async recover({ accountId, startedAt }: RunningBridge, isWanted: () => boolean): Promise<void> {
+    const falls = Date.now() - startedAt > STEADY_MS ? 0 : (this.fallen.get(accountId) ?? -1) + 1;
+    this.fallen.set(accountId, falls);
+    await pause(PAUSES_MS[Math.min(falls, PAUSES_MS.length - 1)], undefined, { ref: false });
+    const isLeftAlone = () => isWanted() && this.fallen.has(accountId);
+    if (!isLeftAlone() || !(await enabledBridgeAccounts(this.kind.channel)).includes(accountId)) return;
+    if (isLeftAlone()) await this.comeBack(accountId);
   }
 
   private parse(text: string, tag: string): Fields | null {
@@ -289,8 +293,10 @@ export class ChannelBridges {
   }
 
   /** One that hangs is still signed in to the account. What follows from the end is done at the program's exit. */
-  private async end({ process: child, accountId }: RunningBridge): Promise<void> {
+  private async end(bridge: RunningBridge): Promise<void> {
+    const { process: child, accountId } = bridge;
     if (!isChildRunning(child) || child.pid === undefined) return;
+    this.ending.add(bridge);
     if (await terminatePid(`[${this.name}]`, child.pid, `bridge ${accountId}`)) return;
     throw new Error(`The bridge of ${accountId} could not be ended.`);
   }
