@@ -77,7 +77,9 @@ export function listenerOf(page: Page) {
   /** Whether anything of what has the focus is seen: in the window, and under nothing else. */
   const isInSight = () =>
     page.evaluate(() => {
-      const focus = document.activeElement!;
+      // A choice that is only there for the keyboard lies within the one that is seen.
+      const active = document.activeElement!;
+      const focus = active.clientWidth > 1 ? active : active.parentElement!;
       const { x, y, width, height } = focus.getBoundingClientRect();
       const shares = [0.1, 0.5, 0.9];
       return shares.some((across) =>

@@ -1,11 +1,33 @@
 /** The main road by keyboard alone, at each size and in any colours: what has the focus is seen, what happens is said. */
+import type { Page } from 'puppeteer-core';
 import { expect, test } from 'vitest';
+import type { AccountTokens } from '../service/control';
 import { accessibilityFaults, listenerOf } from './accessibility';
 import { openWindow, press, signIn, startSession } from './application';
 import { conversationPage } from './conversation-page';
 
 const WIDTH = 1200;
 const HEIGHT = 800;
+
+interface Look {
+  /** In per cent. */
+  size: number;
+  colours: string;
+}
+
+/** Shows the page as somebody has set it up; gives the way back to how it was. */
+async function show(page: Page, { size, colours }: Look): Promise<() => Promise<void>> {
+  const zoom = size / 100;
+  await page.setViewport({ width: WIDTH / zoom, height: HEIGHT / zoom, deviceScaleFactor: zoom });
+  const media = await page.createCDPSession();
+  await media.send('Emulation.setEmulatedMedia', {
+    features: [
+      { name: 'prefers-color-scheme', value: colours === 'light' ? 'light' : 'dark' },
+      { name: 'forced-colors', value: colours === 'forced' ? 'active' : 'none' },
+    ],
+  });
+  return () => media.detach();
+}
 
 test.each([
   { size: 100, colours: 'light' },
@@ -18,15 +40,7 @@ test.each([
     const { email } = control.createAccount();
     const { goTo, isAt, heard } = listenerOf(page);
     const { keyboard } = page;
-    const zoom = look.size / 100;
-    await page.setViewport({ width: WIDTH / zoom, height: HEIGHT / zoom, deviceScaleFactor: zoom });
-    const media = await page.createCDPSession();
-    await media.send('Emulation.setEmulatedMedia', {
-      features: [
-        { name: 'prefers-color-scheme', value: look.colours === 'light' ? 'light' : 'dark' },
-        { name: 'forced-colors', value: look.colours === 'forced' ? 'active' : 'none' },
-      ],
-    });
+    const endLook = await show(page, look);
 
     await page.waitForSelector('::-p-text(Welcome to Kavu)');
     await goTo('button "Agree and continue"');
@@ -69,8 +83,81 @@ test.each([
     await page.waitForSelector('[role="tooltip"]');
     await keyboard.press('Escape');
     await page.waitForSelector('[role="tooltip"]', { hidden: true });
-    await media.detach();
+    await endLook();
     expect(await accessibilityFaults(page)).toEqual([]);
+  } finally {
+    await close();
+  }
+});
+
+test.each([
+  { size: 100, colours: 'dark' },
+  { size: 400, colours: 'light' },
+])('whoever answers, adds or removes something goes on from there and hears of it, at $size %', async (look) => {
+  const { service, page, close } = await openWindow();
+  try {
+    const { control } = service;
+    const [ada, sam] = ['Ada Byron', 'Sam Reed'].map((name) => control.createAccount({ name }));
+    const request = async ({ accessToken }: AccountTokens, path: string, body?: object) => {
+      const headers = { Authorization: `Bearer ${accessToken}`, 'Content-Type': 'application/json' };
+      const method = body ? 'POST' : 'GET';
+      return (await fetch(service.url + path, { method, headers, body: JSON.stringify(body) })).json();
+    };
+    const { username } = await request(ada!, '/api/user/profile');
+    await request(sam!, '/api/connections/request', { username, message: 'May I?' });
+    await signIn(page, service, ada!.email);
+    await show(page, look);
+    const { goTo, isAt } = listenerOf(page);
+    const log = () => page.$eval('[role="log"][aria-live]', ({ textContent }) => textContent);
+    const choose = async (...way: string[]) => {
+      for (const what of way) {
+        await goTo(what);
+        await page.keyboard.press('Enter');
+      }
+    };
+    await choose('button "Contacts');
+    await goTo('tab "Contacts"');
+    await page.keyboard.press('ArrowRight');
+    await page.keyboard.press('Enter');
+    await choose('button "Accept Sam Reed"');
+    await isAt('tab "Requests"');
+    expect(await log()).toContain('Sam Reed is your contact now.');
+    await page.keyboard.press('ArrowLeft');
+    await page.keyboard.press('Enter');
+    await goTo('button "Ada Byron');
+    await page.keyboard.press('End');
+    await choose('button "More options for Sam Reed"');
+    await isAt('menuitem "Disconnect"');
+    await page.keyboard.press('Enter');
+    await isAt('button "Cancel"');
+    await page.keyboard.press('Escape');
+    await isAt('button "More options for Sam Reed"');
+
+    await request(sam!, '/api/a2a/conversations/initiate', { to: `@${username}/main`, message: 'Is there cake?' });
+    await choose('button "Messages', 'button "Sam Reed');
+    await isAt('textbox "Reply message"');
+    await goTo('region "Message history"', true);
+    await choose('button "Accept"');
+    await isAt('textbox "Reply message"');
+    await expect.poll(log).toContain('Accepted.');
+    await page.keyboard.type('Plenty');
+    await page.keyboard.press('Enter');
+    await expect.poll(log).toContain('Sent.');
+    control.writeTo(sam!.userId, `@${username}/main`, 'Then I am on my way');
+    await expect.poll(log).toContain('Sam Reed: Then I am on my way');
+
+    await choose('button "Agents"', 'button "Mika');
+    await goTo('tab "General"');
+    await page.keyboard.press('End');
+    for (const _ of ['Plugins', 'Permissions']) await page.keyboard.press('ArrowLeft');
+    await page.keyboard.press('Enter');
+    await choose('button "Add"');
+    await isAt('radio "Allow"');
+    await goTo('textbox "Rule"');
+    await page.keyboard.type('WebSearch');
+    await page.keyboard.press('Enter');
+    await isAt('button "Add"');
+    await choose('button "Remove rule WebSearch"');
   } finally {
     await close();
   }

@@ -3,6 +3,7 @@ import { createRoot } from 'react-dom/client';
 import { AppEntry } from './AppEntry';
 import { Announcements } from './components/shared/Announcements';
 import { ErrorBoundary } from './components/shared/ErrorBoundary';
+import { keepFocus } from './components/shared/focus-handover';
 import { TooltipProvider } from './components/shared/Tooltip';
 import { dropHeldPresses } from './lib/held-keys';
 import { installErrorReporting } from './services/diagnostics';
@@ -16,6 +17,7 @@ const ANSWER_MS = 50;
 installErrorReporting();
 // Before anything in the page answers to a key.
 addEventListener('keydown', dropHeldPresses, { capture: true });
+keepFocus();
 
 async function start(): Promise<void> {
   // What is drawn before the answer would be replaced at once.

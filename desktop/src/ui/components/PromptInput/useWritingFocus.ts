@@ -33,7 +33,7 @@ export function useWritingFocus(field: RefObject<HTMLTextAreaElement | null>, op
       if (event.key === 'Tab') isElsewhere.current = false;
       const isText = event.key.length === 1 && event.key !== ' ' && !event.ctrlKey && !event.metaKey && !event.altKey;
       if (!isText || isElsewhere.current) return;
-      if ((event.target as Element).matches('body, section, main button')) takeFocus();
+      if ((event.target as Element).matches('body, main, section, main button')) takeFocus();
     };
     document.addEventListener('focusin', onFocus);
     document.addEventListener('pointerdown', onPointer, true);

@@ -1,4 +1,5 @@
 import { useRef } from 'react';
+import { announce } from '../../lib/announce';
 import { draftTo, setReplyTarget, useMessageDraft, useReplyTarget } from '../../store/message-drafts';
 import { useWritingFocus } from '../PromptInput/useWritingFocus';
 import { AgentSwitch } from './AgentSwitch';
@@ -19,6 +20,9 @@ export function A2AReplyComposer({ view }: { view: ConversationView }) {
   const field = useRef<HTMLTextAreaElement>(null);
   useWritingFocus(field, replyTarget?.id ?? id);
   const content = text.trim();
+  const send = async () => {
+    if (await sendReply(id, content)) announce('Sent.');
+  };
 
   return (
     <div className="mx-auto w-full max-w-[50rem] shrink-0 px-4 pb-4">
@@ -32,7 +36,7 @@ export function A2AReplyComposer({ view }: { view: ConversationView }) {
         onText={setText}
         files={files}
         canSend={content !== '' && files.isReady}
-        onSend={() => void sendReply(id, content)}
+        onSend={() => void send()}
         heading={
           replyTarget && (
             <ReplyTargetBar

@@ -19,7 +19,7 @@ interface AgentPickerFieldProps {
 const aboutOf = ({ description, detail }: AgentPickerOption): string => description || detail || '';
 
 const pictureOf = ({ avatarUrl, agentLabel, label, value }: AgentPickerOption, size: number) =>
-  value && <AgentAvatar avatarUrl={avatarUrl} name={agentLabel ?? label} slug={value} size={size} />;
+  value && <AgentAvatar avatarUrl={avatarUrl} name={agentLabel ?? label} slug={value} size={size} label="" />;
 
 /** A choice of one agent, with its face and its owner. */
 export function AgentPickerField(props: AgentPickerFieldProps) {

@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import type { A2AMessage } from '../../../shared/a2a-records';
+import { announce } from '../../lib/announce';
 import { draftTo, useMessageDraft } from '../../store/message-drafts';
 import { useA2AStore } from '../../store/useA2AStore';
 import { RequestAnswer, RequestCard } from './RequestCard';
@@ -26,10 +27,14 @@ export function ConversationRequestCard(props: ConversationRequestCardProps) {
 
   const accept = async () => {
     if (useA2AStore.getState().actionLoading) return;
-    if (await useA2AStore.getState().acceptConversation(conversationId, instructions, messageId)) toggle(false);
+    if (!(await useA2AStore.getState().acceptConversation(conversationId, instructions, messageId))) return;
+    toggle(false);
+    announce('Accepted.');
   };
   const reject = async () => {
-    if (await useA2AStore.getState().rejectConversation(conversationId, messageId)) toggle(false);
+    if (!(await useA2AStore.getState().rejectConversation(conversationId, messageId))) return;
+    toggle(false);
+    announce('Ignored.');
   };
   const isAccepting = action === 'accept_conversation';
   const isRejecting = action === 'reject_conversation';

@@ -3,6 +3,7 @@ import { type KeyboardEvent, useCallback, useEffect, useMemo, useRef, useState }
 import { useShallow } from 'zustand/react/shallow';
 import type { A2AMessage } from '../../../shared/a2a-records';
 import { isText } from '../../../shared/values';
+import { announce } from '../../lib/announce';
 import { useA2AStore } from '../../store/useA2AStore';
 import type { TranscriptScroll } from '../conversation/ConversationPanel/transcript-scroll';
 import { useTranscriptScroll } from '../conversation/ConversationPanel/useTranscriptScroll';
@@ -12,6 +13,9 @@ import { EmptyState } from '../shared/EmptyState';
 import { SpinnerLine } from '../shared/Spinner';
 import { getReplyToMessageId } from './attachments';
 import { type MessageActions, MessageRow } from './MessageRow';
+import { getMessagePresentation } from './message-presentation';
+import { needsReview } from './review-state';
+import { truncateText } from './truncate-text';
 import type { ConversationView } from './useConversationView';
 
 interface MessageAreaProps {
@@ -44,7 +48,7 @@ export function MessageArea({ view, actions }: MessageAreaProps) {
     scroller,
     content,
   });
-  const { hasNews, lookForEnd, goToEnd } = useNewsBelow(newest, scroll);
+  const { hasNews, lookForEnd, goToEnd } = useNews(messages, scroll, view);
 
   return (
     <div className="relative flex min-h-0 flex-1 low:min-h-low-view flex-col">
@@ -169,16 +173,29 @@ function messageKeys(messages: A2AMessage[]): string[] {
   return [...keys];
 }
 
-/** Says that something new has come to someone who reads further up. */
-function useNewsBelow(newest: A2AMessage | undefined, scroll: TranscriptScroll) {
+/** Enough to know what has come; the rest is read in its bubble. */
+const TOLD_LENGTH = 300;
+
+/** Says what others write to someone who doesn't see it come. */
+function tell(message: A2AMessage, { participants, agentName, currentUsername, presentation }: ConversationView): void {
+  const context = { message, participants, agentName, currentUsername, conversation: presentation };
+  const { isSelf, actionTargetName } = getMessagePresentation(context);
+  // A request speaks for itself.
+  if (!isSelf && !needsReview(message)) announce(`${actionTargetName}: ${truncateText(message.content, TOLD_LENGTH)}`);
+}
+
+/** Says that something new has come, also to someone who reads further up. */
+function useNews(messages: A2AMessage[], scroll: TranscriptScroll, view: ConversationView) {
   const [hasNews, setNews] = useState(false);
-  const known = useRef(newest);
+  const known = useRef(messages.at(-1));
   useEffect(() => {
     const before = known.current;
-    known.current = newest;
-    const isLater = before && newest && newest.id !== before.id && newest.created_at > before.created_at;
-    if (isLater && !scroll.pinned) setNews(true);
-  }, [newest, scroll]);
+    known.current = messages.at(-1);
+    const news = before ? messages.filter(({ created_at }) => created_at > before.created_at) : [];
+    if (news.length === 0) return;
+    if (!scroll.pinned) setNews(true);
+    for (const message of news) tell(message, view);
+  }, [messages, scroll, view]);
   return {
     hasNews,
     lookForEnd: () => {

@@ -1,11 +1,14 @@
-import { type ReactNode, useRef } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
+import { announce } from '../../lib/announce';
 import { showHiddenCharacters } from '../../lib/hidden-characters';
 import { isSubmitEnterKey } from '../../lib/keys';
 import { useA2AStore } from '../../store/useA2AStore';
 import { Button } from '../shared/Button';
 import { CollapsibleText } from '../shared/CollapsibleText';
+import { handFocusTo } from '../shared/focus-handover';
 import { MessageBox } from '../shared/MessageBox';
 import { Textarea } from '../shared/Textarea';
+import { truncateText } from './truncate-text';
 
 interface RequestCardProps {
   /** Who asks. */
@@ -19,11 +22,19 @@ interface RequestCardProps {
   children: ReactNode;
 }
 
+/** Who has answered goes on writing. */
+const handFocusToReply = handFocusTo(() => [document.querySelector('textarea[aria-label="Reply message"]')]);
+
 /** A message that waits for the user's word, in place of its bubble. */
 export function RequestCard({ sender, text, files, field, children }: RequestCardProps) {
   const error = useA2AStore((state) => state.error);
+  // Whoever opens the conversation stands in the field below it.
+  useEffect(() => {
+    announce(`${sender} waits for your answer: ${truncateText(showHiddenCharacters(text), 300)}`);
+  }, [sender, text]);
   return (
     <section
+      ref={handFocusToReply}
       aria-label={`Request from ${sender}`}
       className="ml-8 flex w-fit max-w-[min(75%,32rem)] min-w-0 flex-col gap-2.5 rounded-2xl rounded-bl-xs border border-warning/50 bg-panel-card p-3"
     >
@@ -80,7 +91,8 @@ export function RequestAnswer({ children, onClick, isMain, isOpen }: AnswerProps
   return (
     <Button
       variant={isMain ? 'default' : 'secondary'}
-      className="flex-1 px-3"
+      // What is answered stays in sight above it.
+      className="flex-1 scroll-mt-20 px-3"
       disabled={isBusy}
       aria-expanded={isOpen}
       onClick={onClick}

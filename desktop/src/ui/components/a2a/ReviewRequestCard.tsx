@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import type { A2AMessage } from '../../../shared/a2a-records';
+import { announce } from '../../lib/announce';
 import { draftTo, useMessageDraft } from '../../store/message-drafts';
 import { useA2AStore } from '../../store/useA2AStore';
 import { RequestAnswer, RequestCard } from './RequestCard';
@@ -27,6 +28,7 @@ export function ReviewRequestCard(props: ReviewRequestCardProps) {
     if (!(await resolveConversation(conversationId, decision, text, pendingMessage?.id))) return;
     setReply('');
     setOpen(false);
+    announce({ accept: 'Accepted.', thats_me: 'Marked as you.', ignore: 'Ignored.' }[decision]);
   };
   return (
     <RequestCard

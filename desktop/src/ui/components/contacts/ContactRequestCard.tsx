@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
+import { announce } from '../../lib/announce';
 import { type ConnectionRequest, useConnectionsStore } from '../../store/useConnectionsStore';
 import { AgentAvatar } from '../shared/AgentAvatar';
 import { Button } from '../shared/Button';
@@ -22,6 +23,7 @@ export function ContactRequestCard({ request }: RequestCardProps) {
     setError('');
     try {
       await useConnectionsStore.getState()[decision](request.id);
+      announce(decision === 'accept' ? `${name} is your contact now.` : 'Declined.');
     } catch (failure) {
       reportHandled(failure);
       setError(errorText(failure, 'Your answer could not be sent.'));
@@ -65,7 +67,7 @@ function RequestSheet({ request, usual, children }: RequestCardProps & { usual: 
   return (
     <article aria-label={name} className="space-y-2 rounded-lg border border-line bg-panel-card p-3">
       <div className="flex min-w-0 items-center gap-2.5">
-        <AgentAvatar avatarUrl={avatarUrl} name={request.display_name || username} size={30} />
+        <AgentAvatar avatarUrl={avatarUrl} name={request.display_name || username} size={30} label="" />
         <div className="min-w-0">
           <p className="truncate font-medium text-ink-800">{name}</p>
           <p className="truncate text-sm text-ink-500">@{username}</p>

@@ -115,7 +115,8 @@ function Requests({ requests, query, empty, noMatch, Card }: RequestsProps) {
   );
   if (found.length === 0) return <EmptyState title={requests.length ? noMatch : empty} />;
   return (
-    <ul aria-label="Requests" className="min-h-0 flex-1 space-y-2 overflow-y-auto px-2 pb-3">
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: who has answered one goes on from the list, not on the next answer
+    <ul aria-label="Requests" tabIndex={0} className="min-h-0 flex-1 space-y-2 overflow-y-auto px-2 pb-3">
       {found.slice(0, most).map((request) => (
         <li key={request.id}>
           <Card request={request} />

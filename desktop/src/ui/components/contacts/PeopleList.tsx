@@ -60,7 +60,7 @@ export function PeopleList({ query }: { query: string }) {
       >
         {({ username, name, avatarUrl, connection }, isTabStop) => (
           <ListRow
-            avatar={<AgentAvatar avatarUrl={avatarUrl} name={name} size={30} />}
+            avatar={<AgentAvatar avatarUrl={avatarUrl} name={name} size={30} label="" />}
             preview={`@${username}`}
             isActive={isSameUser(username, selected)}
             isTabStop={isTabStop}

@@ -26,7 +26,7 @@ export const Profile = ({ name, avatarUrl, mark, lines, description, handles = [
     <div className="mx-auto flex w-full max-w-xl flex-col items-center gap-6 px-4 pt-6 pb-10">
       {back && <BackButton {...back} />}
       <header className="flex max-w-full flex-col items-center gap-1 text-center">
-        <AgentAvatar avatarUrl={avatarUrl} name={name} size={64} className="mb-2" />
+        <AgentAvatar avatarUrl={avatarUrl} name={name} size={64} label="" className="mb-2" />
         <div className="flex max-w-full items-center gap-2">
           <h1 className="min-w-0 text-xl font-semibold wrap-anywhere text-ink-900">{name}</h1>
           {mark}
@@ -98,7 +98,7 @@ export const AgentsOfPerson = ({ title, username, agents, empty, onOpen }: Agent
         {agents.map(({ slug, name, description, avatarUrl }) => (
           <ListItem
             key={slug}
-            icon={<AgentAvatar avatarUrl={avatarUrl} name={name} size={32} />}
+            icon={<AgentAvatar avatarUrl={avatarUrl} name={name} size={32} label="" />}
             title={name}
             detail={[`@${username}/${slug}`, description].filter(Boolean).join(' · ')}
             onOpen={() => onOpen(slug)}

@@ -64,7 +64,7 @@ export function ProfileShareDialog({ displayName, username, avatarUrl, onClose }
   return (
     <Dialog open onClose={onClose} title="Add me as a friend" closeLabel="Close profile sharing">
       <div className="flex items-center gap-3">
-        <AgentAvatar avatarUrl={avatarUrl} name={displayName} size={40} />
+        <AgentAvatar avatarUrl={avatarUrl} name={displayName} size={40} label="" />
         <div className="min-w-0">
           <p className="truncate font-medium text-ink-900">{displayName}</p>
           <p className="truncate text-ink-500">@{username}</p>

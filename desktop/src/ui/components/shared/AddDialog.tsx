@@ -35,11 +35,12 @@ export function AddDialog(props: AddDialogProps) {
         forget();
         onClose();
       }}
+      onSubmit={() => void submit()}
       isBusy={isBusy}
       title={title}
       size="md"
       footer={
-        <Button disabled={!isReady || isBusy} onClick={submit}>
+        <Button type="submit" disabled={!isReady || isBusy}>
           {isBusy && <Spinner />}
           {submitLabel}
         </Button>

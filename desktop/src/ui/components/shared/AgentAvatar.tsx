@@ -13,7 +13,7 @@ interface AgentAvatarProps {
   avatarUrl?: string | null;
   name?: string | null;
   slug?: string | null;
-  /** Accessible name, where it is not whose picture it is that matters. */
+  /** Accessible name, where it is not whose picture it is that matters. Empty where the name stands beside it. */
   label?: string;
   /** Edge length in pixels. */
   size?: number;
@@ -28,8 +28,7 @@ export function AgentAvatar({ avatarUrl, name, slug, label, size = 56, className
   const { url, onError } = usePicture(source);
   return (
     <div
-      role="img"
-      aria-label={label ?? shownName}
+      {...(label === '' ? { 'aria-hidden': true } : { role: 'img', 'aria-label': label ?? shownName })}
       className={mergeClassNames(
         'relative flex shrink-0 items-center justify-center overflow-hidden rounded-full bg-accent/10 text-accent',
         className,

@@ -1,4 +1,8 @@
 import { useAnnouncements } from '../../lib/announce';
+import { registerUserReset } from '../../store/user-reset';
+
+// It may hold words from the last user's messages.
+registerUserReset(() => useAnnouncements.setState({ latest: [] }));
 
 /** Where assistive technology hears what `announce` says. It stands beside all views, so that none takes it away. */
 export const Announcements = () => (

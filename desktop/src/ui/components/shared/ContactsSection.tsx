@@ -101,7 +101,7 @@ function RecipientCard({ group, decisionOf, isSaving, isReadOnly, onDecide }: Re
           variant="ghost"
           size="icon-sm"
           aria-expanded={isExpanded}
-          aria-label={isExpanded ? 'Collapse' : 'Expand'}
+          aria-label={`${isExpanded ? 'Collapse' : 'Expand'} ${displayName}`}
           onClick={() => setExpanded(!isExpanded)}
         >
           <ChevronRight
@@ -110,7 +110,7 @@ function RecipientCard({ group, decisionOf, isSaving, isReadOnly, onDecide }: Re
             className={mergeClassNames('transition-transform', isExpanded && 'rotate-90')}
           />
         </Button>
-        <AgentAvatar avatarUrl={agents[0]?.avatarUrl} slug={agents[0]?.slug} name={displayName} size={24} />
+        <AgentAvatar avatarUrl={agents[0]?.avatarUrl} slug={agents[0]?.slug} name={displayName} size={24} label="" />
         <div className="min-w-0 flex-1">
           <div className="truncate font-medium text-ink-800">{displayName}</div>
           <div className="truncate text-sm text-ink-500">

@@ -2,6 +2,7 @@ import { X } from 'lucide-react';
 import { Dialog as Parts } from 'radix-ui';
 import { type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react';
 import { Button } from './Button';
+import { wayBackTo } from './focus-handover';
 import { mergeClassNames } from './mergeClassNames';
 
 const widths = { sm: 'max-w-96', md: 'max-w-120', lg: 'max-w-160', xl: 'max-w-220' };
@@ -15,6 +16,8 @@ interface DialogProps {
   children?: ReactNode;
   /** Buttons at the lower right, the main one last. */
   footer?: ReactNode;
+  /** Makes a form of it: Enter in a field does what the footer's button of type "submit" does. */
+  onSubmit?: () => void;
   size?: keyof typeof widths;
   /** What has the focus first; otherwise the first control. */
   initialFocus?: RefObject<HTMLElement | null>;
@@ -31,11 +34,27 @@ interface DialogProps {
 
 /** A modal sheet over everything else; the focus stays in it and returns to where it was. */
 export function Dialog(props: DialogProps) {
-  const { open, onClose, title, description, children, footer, size = 'sm', closeOnOutsidePress = true } = props;
-  const opener = useRef<Element | null>(null);
+  const {
+    open,
+    onClose,
+    title,
+    description,
+    children,
+    footer,
+    onSubmit,
+    size = 'sm',
+    closeOnOutsidePress = true,
+  } = props;
+  const goBack = useRef<() => void>(null);
   useLayoutEffect(() => {
-    if (open) opener.current = document.activeElement;
+    if (open) goBack.current = wayBackTo(document.activeElement);
   }, [open]);
+  const content = (
+    <>
+      {children}
+      {footer && <div className="flex flex-wrap items-center justify-end gap-2 pt-1">{footer}</div>}
+    </>
+  );
   return (
     <Parts.Root open={open} onOpenChange={(next) => !next && !props.isBusy && onClose()}>
       <Parts.Portal>
@@ -49,13 +68,13 @@ export function Dialog(props: DialogProps) {
             }}
             onCloseAutoFocus={(event) => {
               event.preventDefault();
-              if (opener.current instanceof HTMLElement) opener.current.focus();
+              goBack.current?.();
             }}
             onPointerDownOutside={(event) => {
               if (!closeOnOutsidePress) event.preventDefault();
             }}
             className={mergeClassNames(
-              'relative flex w-full animate-rise flex-col gap-4 rounded-2xl bg-raised p-5 text-base text-ink-700 shadow-dialog outline-none',
+              'relative flex w-full animate-rise flex-col gap-4 rounded-2xl bg-raised p-5 text-base text-ink-700 shadow-dialog outline-none forced-colors:border',
               widths[size],
               props.className,
             )}
@@ -64,8 +83,19 @@ export function Dialog(props: DialogProps) {
               <Parts.Title className="text-lg font-semibold text-ink-900">{title}</Parts.Title>
               {description && <Parts.Description className="text-base text-ink-500">{description}</Parts.Description>}
             </div>
-            {children}
-            {footer && <div className="flex flex-wrap items-center justify-end gap-2 pt-1">{footer}</div>}
+            {onSubmit ? (
+              <form
+                className="contents"
+                onSubmit={(event) => {
+                  event.preventDefault();
+                  onSubmit();
+                }}
+              >
+                {content}
+              </form>
+            ) : (
+              content
+            )}
             <Parts.Close asChild>
               <Button
                 variant="ghost-icon"

@@ -95,7 +95,13 @@ export function InstallDialog(props: InstallDialogProps) {
             onInstall={(name) => installFrom({ source_type: 'marketplace', plugin_name: name })}
           />
         ) : (
-          <div className="flex flex-col gap-4">
+          <form
+            className="flex flex-col gap-4"
+            onSubmit={(event) => {
+              event.preventDefault();
+              void installFrom(gitSource(form.repository, form.subdirectory));
+            }}
+          >
             <Field label="Repository URL or GitHub shorthand">
               <Input
                 placeholder="https://github.com/org/repo or org/repo"
@@ -110,15 +116,11 @@ export function InstallDialog(props: InstallDialogProps) {
                 onChange={({ target }) => setForm({ ...form, subdirectory: target.value })}
               />
             </Field>
-            <Button
-              className="self-end"
-              disabled={!form.repository.trim() || install.isBusy}
-              onClick={() => installFrom(gitSource(form.repository, form.subdirectory))}
-            >
+            <Button type="submit" className="self-end" disabled={!form.repository.trim() || install.isBusy}>
               {install.isBusy && <Spinner />}
               {title}
             </Button>
-          </div>
+          </form>
         )}
       </Tabs>
     </Dialog>

@@ -31,7 +31,7 @@ export function Pagination({ label, current, count, onChange }: PaginationProps)
             onClick={() => onChange(item)}
             className={mergeClassNames(
               'h-7 min-w-7 px-1.5 text-sm tabular-nums',
-              item === current && 'bg-surface-tertiary text-ink-900',
+              item === current && 'bg-surface-tertiary text-ink-900 forced-colors:border',
             )}
           >
             {item}

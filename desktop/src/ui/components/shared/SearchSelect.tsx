@@ -120,7 +120,7 @@ function OptionList(props: SearchSelectProps) {
 
   return (
     <>
-      {props.heading && <div className="shrink-0 px-3 pt-3 pb-1">{props.heading}</div>}
+      {props.heading && <div className="shrink-0 px-3 pt-3 pb-1 low:hidden">{props.heading}</div>}
       <label className="flex shrink-0 items-center gap-2 border-b border-line px-3 text-ink-500">
         <Search size={14} className="shrink-0" aria-hidden="true" />
         <input

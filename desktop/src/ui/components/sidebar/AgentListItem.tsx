@@ -45,7 +45,7 @@ export function AgentListItem(props: AgentListItemProps) {
       {/* A press beside the open menu only closes it. */}
       {isMenuOpen && <div className="fixed inset-0 z-40" aria-hidden="true" />}
       <ListRow
-        avatar={<AgentAvatar avatarUrl={card.avatar_url} name={card.name} slug={slug} size={30} />}
+        avatar={<AgentAvatar avatarUrl={card.avatar_url} name={card.name} slug={slug} size={30} label="" />}
         preview={runtime ?? card.description}
         isActive={selected}
         isTabStop={isTabStop}

@@ -25,6 +25,8 @@ export function RowWindow<Item>(props: RowWindowProps<Item>) {
   const [focusedKey, setFocusedKey] = useState<string | null>(null);
   const focusedIndex = useRef(0);
   const isKeyboardHere = useRef(false);
+  /** The place that the keyboard goes to once its row is drawn. */
+  const wanted = useRef(0);
 
   useLayoutEffect(() => {
     const element = scroller.current!;
@@ -57,6 +59,22 @@ export function RowWindow<Item>(props: RowWindowProps<Item>) {
     }
   }, [items, focusedKey]);
 
+  const goToWanted = () => {
+    const row = scroller.current!.querySelector<HTMLElement>(`[aria-posinset="${wanted.current}"] button`);
+    if (!row) return;
+    wanted.current = 0;
+    row.focus();
+  };
+  useLayoutEffect(goToWanted);
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+    const target = { Home: 1, End: items.length }[event.key];
+    if (!target) return moveFocus(event);
+    event.preventDefault();
+    wanted.current = target;
+    scroller.current!.scrollTop = (target - 1) * rowHeight;
+    goToWanted();
+  };
+
   // In steps, so that most scroll events draw nothing anew.
   const follow = () => setFirst(Math.floor(scroller.current!.scrollTop / rowHeight / SPARE_ROWS) * SPARE_ROWS);
   const from = Math.max(0, first - SPARE_ROWS);
@@ -72,7 +90,7 @@ export function RowWindow<Item>(props: RowWindowProps<Item>) {
       onScroll={follow}
       className="min-h-0 flex-1 low:min-h-low-view overflow-y-auto overscroll-contain low:overscroll-auto"
     >
-      <ul aria-label={label} onKeyDown={moveFocus} className="relative" style={{ height: items.length * rowHeight }}>
+      <ul aria-label={label} onKeyDown={onKeyDown} className="relative" style={{ height: items.length * rowHeight }}>
         {shown.map((item, index) => (
           <li
             key={shownKeys[index]}

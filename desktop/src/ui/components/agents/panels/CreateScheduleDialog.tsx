@@ -89,12 +89,13 @@ export function CreateScheduleDialog({ agent, schedules, onClose, onCreated }: C
       isBusy={isBusy}
       closeOnOutsidePress={false}
       onClose={onClose}
+      onSubmit={() => void create()}
       footer={
         <>
           <Button variant="secondary" disabled={isBusy} onClick={giveUp}>
             Cancel
           </Button>
-          <Button disabled={isBusy || !canSubmit(form)} onClick={() => void create()}>
+          <Button type="submit" disabled={isBusy || !canSubmit(form)}>
             {isBusy && <Spinner />}
             Create schedule
           </Button>

@@ -95,6 +95,7 @@ export function WorkspaceFields({ form, defaultWorkspacePath }: WorkspaceFieldsP
 const FolderButton = ({ path, onPress }: { path: string; onPress: () => void }) => (
   <button
     type="button"
+    aria-label={`Path: ${path || 'Browse…'}`}
     onClick={onPress}
     className={mergeClassNames(fieldLook, 'flex items-center gap-2 text-left')}
     {...useFieldLinks()}

@@ -1,4 +1,4 @@
-import { type FormEvent, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import type { ConnectionTestResult, ProviderConfig } from '../../../../shared/types';
 import { isSearchProvider, PROVIDER_LABELS, PROVIDER_PICKER_ORDER } from '../../../lib/provider-types';
 import { desktopBridge } from '../../../services/desktop-bridge';
@@ -37,8 +37,7 @@ export function ProviderForm({ editingProvider, onClose }: ProviderFormProps) {
 
   const config = () => providerConfig(typed, editingProvider, newId.current || `${provider}-${Date.now()}`);
 
-  const save = async (event: FormEvent) => {
-    event.preventDefault();
+  const save = async () => {
     setSaving(true);
     setFailure('');
     const saved = config();
@@ -61,11 +60,11 @@ export function ProviderForm({ editingProvider, onClose }: ProviderFormProps) {
       </Field>
     );
 
-  const formId = 'provider-form';
   return (
     <Dialog
       open
       onClose={onClose}
+      onSubmit={() => void save()}
       isBusy={isSaving}
       closeOnOutsidePress={false}
       size="md"
@@ -75,49 +74,47 @@ export function ProviderForm({ editingProvider, onClose }: ProviderFormProps) {
           <Button variant="secondary" disabled={isSaving} onClick={onClose}>
             Cancel
           </Button>
-          <Button type="submit" form={formId} disabled={isSaving || (!editingProvider && !apiKey.trim())}>
+          <Button type="submit" disabled={isSaving || (!editingProvider && !apiKey.trim())}>
             {isSaving ? 'Saving...' : 'Save'}
           </Button>
         </>
       }
     >
-      <form id={formId} onSubmit={save} className="flex flex-col gap-4">
-        <Field label="Provider">
-          <SearchSelect
-            options={PROVIDERS}
-            value={provider}
-            onChange={(next) => setTyped({ ...typed, provider: next })}
-            searchPlaceholder="Search ..."
-            disabled={editingProvider !== undefined}
-          />
-        </Field>
-        {textField('label', 'Label', PROVIDER_LABELS[provider], 'Optional display name')}
-        <Field label="API Key">
-          <SecretInput
-            kind="key"
-            // A password manager would offer the one for this application.
-            autoComplete="new-password"
-            value={apiKey}
-            onChange={setApiKey}
-            placeholder={editingProvider ? 'Leave empty to keep current' : 'sk-...'}
-            isShown={isKeyShown}
-            onShownChange={setKeyShown}
-          />
-        </Field>
-        {textField('baseUrl', 'Base URL', defaultProviderBaseUrl(provider), 'Optional — uses default if empty')}
-        {textField(
-          'defaultModel',
-          'Model / Deployment Name',
-          provider === 'azure' ? 'deployment-name' : 'model-name',
-          'Required for activation. Used as the default Basic model for this provider.',
-        )}
-        {textField('azureEndpoint', 'Azure Endpoint', 'https://your-resource.openai.azure.com')}
-        {textField('apiVersion', 'API Version', '2024-02-01')}
-        {desktopBridge() && !isSearchProvider(provider) && (editingProvider || apiKey.trim()) && (
-          <ConnectionTest test={() => testOf(config(), apiKey.trim())} />
-        )}
-        {failure && <MessageBox tone="error">{failure}</MessageBox>}
-      </form>
+      <Field label="Provider">
+        <SearchSelect
+          options={PROVIDERS}
+          value={provider}
+          onChange={(next) => setTyped({ ...typed, provider: next })}
+          searchPlaceholder="Search ..."
+          disabled={editingProvider !== undefined}
+        />
+      </Field>
+      {textField('label', 'Label', PROVIDER_LABELS[provider], 'Optional display name')}
+      <Field label="API Key">
+        <SecretInput
+          kind="key"
+          // A password manager would offer the one for this application.
+          autoComplete="new-password"
+          value={apiKey}
+          onChange={setApiKey}
+          placeholder={editingProvider ? 'Leave empty to keep current' : 'sk-...'}
+          isShown={isKeyShown}
+          onShownChange={setKeyShown}
+        />
+      </Field>
+      {textField('baseUrl', 'Base URL', defaultProviderBaseUrl(provider), 'Optional — uses default if empty')}
+      {textField(
+        'defaultModel',
+        'Model / Deployment Name',
+        provider === 'azure' ? 'deployment-name' : 'model-name',
+        'Required for activation. Used as the default Basic model for this provider.',
+      )}
+      {textField('azureEndpoint', 'Azure Endpoint', 'https://your-resource.openai.azure.com')}
+      {textField('apiVersion', 'API Version', '2024-02-01')}
+      {desktopBridge() && !isSearchProvider(provider) && (editingProvider || apiKey.trim()) && (
+        <ConnectionTest test={() => testOf(config(), apiKey.trim())} />
+      )}
+      {failure && <MessageBox tone="error">{failure}</MessageBox>}
     </Dialog>
   );
 }
