@@ -35,11 +35,13 @@ test('strangers connect first, the owner lets a first message in, and their agen
   expect((await sam.request('GET', '/api/contacts')).body).toMatchObject([{ address }]);
 
   const { context_id: id } = (await write()).body;
-  expect((await conversationsOf(ada))[0]).toMatchObject({ id, pending_review_count: 1, unread_count: 0 });
+  const another = await sam.request('POST', `/api/a2a/conversations/${id}/reply`, { content: 'Still there?' });
+  expect((await conversationsOf(ada))[0]).toMatchObject({ id, pending_review_count: 2, unread_count: 0 });
+  await ada.request('POST', `/api/a2a/conversations/${id}/reject`, another.body);
   expect((await ada.request('GET', '/api/a2a/pending-count')).body).toEqual({ count: 1 });
   await ada.request('POST', `/api/a2a/conversations/${id}/accept`, {});
-  await expect.poll(async () => (await messagesOf(sam, id)).messages.length).toBe(2);
-  const [own, answer] = (await messagesOf(sam, id)).messages;
+  await expect.poll(async () => (await messagesOf(sam, id)).messages.length).toBe(3);
+  const [own, , answer] = (await messagesOf(sam, id)).messages;
   expect(own).toMatchObject({ author_kind: 'owner', push_status: 'delivered' });
   expect(answer).toMatchObject({ from: address, author_kind: 'agent' });
   expect((await conversationsOf(sam))[0]).toMatchObject({ unread_count: 1, source: 'a2a_user' });

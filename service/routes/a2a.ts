@@ -151,7 +151,7 @@ export function register(app: App, service: Service): void {
       replyTo,
       clientId: textOf(body.client_message_id) || undefined,
       files: uploadsOf(userId, body),
-      ...(isInstruction && other.userId !== userId ? { onlyFor: userId } : {}),
+      ...(isInstruction && other.userId !== userId ? { onlyFor: userId } : reviewOf(userId, entry, other)),
     });
     return c.json({ message_id: letter.id });
   });
@@ -180,12 +180,18 @@ export function register(app: App, service: Service): void {
     if (!helper && delegate.userId === userId && !delegate.agentId) refuse(422, 'You cannot write to yourself.');
     const files = uploadsOf(userId, body);
     const entry = correspondence.begin({ userId, agentId: helper?.id }, delegate);
-    const isFirst = correspondence.lettersOf(entry.id).length === 0;
-    const review = isFirst && mustAsk(userId, delegate) ? { review: 'pending' as const } : {};
-    correspondence.send(entry, { from: { userId }, content, files, ...review });
+    correspondence.send(entry, { from: { userId }, content, files, ...reviewOf(userId, entry, delegate) });
     const { thread_id, agent_slug } = conversationFor(service, userId, entry);
     return c.json({ context_id: entry.id, thread_id, agent_slug });
   });
+
+  /** Nothing reaches an agent before its owner has agreed, however much a stranger writes. */
+  function reviewOf(userId: string, { id }: Correspondence, reader: Party): { review?: 'pending' } {
+    const isLetIn = correspondence
+      .lettersOf(id)
+      .some(({ from, review }) => from.userId !== userId || review === 'accepted');
+    return !isLetIn && mustAsk(userId, reader) ? { review: 'pending' } : {};
+  }
 
   /** An agent answers strangers only once its owner has agreed, unless its settings let them in. */
   function mustAsk(userId: string, { userId: ownerId = '', agentId = '' }: Party): boolean {

@@ -11,11 +11,12 @@ interface ConversationRequestCardProps {
   pendingMessage: A2AMessage | null;
   fallbackPreview: string;
   files: ReactNode;
+  address: string | undefined;
 }
 
 /** Somebody wants to talk with one of the user's agents. */
 export function ConversationRequestCard(props: ConversationRequestCardProps) {
-  const { conversationId, requesterLabel, pendingMessage, fallbackPreview, files } = props;
+  const { conversationId, requesterLabel, pendingMessage, fallbackPreview, files, address } = props;
   const action = useA2AStore((state) => state.actionInFlight);
   const messageId = pendingMessage?.id ?? null;
   const [instructions, setInstructions] = useMessageDraft(draftTo.request(conversationId, pendingMessage?.id));
@@ -42,6 +43,7 @@ export function ConversationRequestCard(props: ConversationRequestCardProps) {
     <RequestCard
       sender={requesterLabel}
       text={pendingMessage?.content || fallbackPreview || 'Wants to start a conversation with this agent.'}
+      address={address}
       files={files}
       field={
         isOpen

@@ -128,7 +128,13 @@ function PendingRequest({ message, view, actions }: MessageRowProps) {
       onPreviewImage={actions.previewImage}
     />
   );
-  const shared = { conversationId: conversation.id, pendingMessage: message, fallbackPreview, files };
+  const shared = {
+    conversationId: conversation.id,
+    pendingMessage: message,
+    fallbackPreview,
+    files,
+    address: caller?.identity,
+  };
   return isChannel ? (
     <ReviewRequestCard senderLabel={channelSenderLabel(caller, callerName)} {...shared} />
   ) : (

@@ -13,6 +13,8 @@ import { truncateText } from './truncate-text';
 interface RequestCardProps {
   /** Who asks. */
   sender: string;
+  /** Anybody can take the name of somebody else. */
+  address: string | undefined;
   text: string;
   /** They are handed on together with the text. */
   files: ReactNode;
@@ -26,7 +28,7 @@ interface RequestCardProps {
 const handFocusToReply = handFocusTo(() => [document.querySelector('textarea[aria-label="Reply message"]')]);
 
 /** A message that waits for the user's word, in place of its bubble. */
-export function RequestCard({ sender, text, files, field, children }: RequestCardProps) {
+export function RequestCard({ sender, address, text, files, field, children }: RequestCardProps) {
   const error = useA2AStore((state) => state.error);
   // Whoever opens the conversation stands in the field below it.
   useEffect(() => {
@@ -38,7 +40,10 @@ export function RequestCard({ sender, text, files, field, children }: RequestCar
       aria-label={`Request from ${sender}`}
       className="ml-8 flex w-fit max-w-[min(75%,32rem)] min-w-0 flex-col gap-2.5 rounded-2xl rounded-bl-xs border border-warning/50 bg-panel-card p-3"
     >
-      <h3 className="text-sm font-medium wrap-anywhere text-ink-600">{sender}</h3>
+      <h3 className="text-sm font-medium wrap-anywhere text-ink-600">
+        {sender}
+        {address && !sender.includes(address) && <span className="font-normal text-ink-500"> · {address}</span>}
+      </h3>
       {text && (
         <CollapsibleText
           text={showHiddenCharacters(text)}

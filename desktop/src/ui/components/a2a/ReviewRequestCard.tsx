@@ -11,11 +11,12 @@ interface ReviewRequestCardProps {
   pendingMessage: A2AMessage | null;
   fallbackPreview: string;
   files: ReactNode;
+  address: string | undefined;
 }
 
 /** Somebody has written over a messaging service, and the user's agent doesn't know them. */
 export function ReviewRequestCard(props: ReviewRequestCardProps) {
-  const { conversationId, senderLabel, pendingMessage, fallbackPreview, files } = props;
+  const { conversationId, senderLabel, pendingMessage, fallbackPreview, files, address } = props;
   const action = useA2AStore((state) => state.actionInFlight);
   const [reply, setReply] = useMessageDraft(draftTo.request(conversationId, pendingMessage?.id));
   const [isOpen, setOpen] = useState(reply !== '');
@@ -34,6 +35,7 @@ export function ReviewRequestCard(props: ReviewRequestCardProps) {
     <RequestCard
       sender={senderLabel}
       text={pendingMessage?.content || fallbackPreview}
+      address={address}
       files={files}
       field={
         isOpen

@@ -2,8 +2,8 @@ import { useLayoutEffect, useRef, useState } from 'react';
 import type { AdHocFileTab } from '../../store/usePanelStore';
 import { ScrollRegion } from '../shared/ScrollRegion';
 import { CentredSpinner } from './CentredSpinner';
+import { FileImage } from './FileImage';
 import { useDataUrl } from './file-data';
-import { isVectorImage, VectorImage } from './VectorImage';
 import { ViewerNotice } from './ViewerNotice';
 import { ToolbarButton, ViewerToolbar, ZoomButtons } from './ViewerToolbar';
 
@@ -39,25 +39,15 @@ export function ImageViewer({ tab }: { tab: AdHocFileTab }) {
       </ViewerToolbar>
       <ScrollRegion ref={view} label={title} className="min-h-0 flex-1">
         <div className="flex items-center justify-center" style={{ width: `${room * 100}%`, height: `${room * 100}%` }}>
-          {isVectorImage(source) ? (
-            <VectorImage
-              source={source}
-              alt={title}
-              waiting={<CentredSpinner />}
-              onFailed={(reason) => setFailed({ source, reason })}
-              maxWidth={limit}
-              maxHeight={limit}
-              scale={zoom}
-            />
-          ) : (
-            <img
-              src={source}
-              alt={title}
-              draggable={false}
-              onError={() => setFailed({ source, reason: '' })}
-              style={{ maxWidth: limit, maxHeight: limit, scale: zoom }}
-            />
-          )}
+          <FileImage
+            source={source}
+            alt={title}
+            waiting={<CentredSpinner />}
+            onFailed={(reason) => setFailed({ source, reason })}
+            maxWidth={limit}
+            maxHeight={limit}
+            scale={zoom}
+          />
         </div>
       </ScrollRegion>
     </div>

@@ -22,7 +22,8 @@ export async function harmlessPicture(picture: Blob, edge = LARGEST_EDGE): Promi
   if (/^image\/svg/i.test(picture.type)) {
     return picture.size <= PLAIN_LENGTH && isPlainDrawing(await picture.text()) ? picture : drawApart(picture, edge);
   }
-  const pixels = await pixelsOf(picture);
+  const url = URL.createObjectURL(picture);
+  const pixels = await pixelsOf(url).finally(() => URL.revokeObjectURL(url));
   if (pixels > ABSURD_PIXELS) throw new Error('The picture is too large to show.');
   return pixels > MOST_PIXELS ? drawApart(picture, edge) : picture;
 }
@@ -65,16 +66,17 @@ export function isPlainAddress(address: string): boolean {
   return isPlainDrawing(typeof data === 'string' ? data : new TextDecoder().decode(data));
 }
 
-/** Only the beginning of the file is read for this. Nothing where it is no picture: then none is drawn either. */
-function pixelsOf(picture: Blob): Promise<number> {
-  const url = URL.createObjectURL(picture);
+/** The picture isn't unpacked for this. Nothing where it is none: then it isn't drawn either. */
+function pixelsOf(address: string): Promise<number> {
   const image = new Image();
-  return new Promise<number>((resolve) => {
+  return new Promise((resolve) => {
     image.onload = () => resolve(image.naturalWidth * image.naturalHeight);
     image.onerror = () => resolve(0);
-    image.src = url;
-  }).finally(() => URL.revokeObjectURL(url));
+    image.src = address;
+  });
 }
+
+export const isLargePicture = async (address: string): Promise<boolean> => (await pixelsOf(address)) > MOST_PIXELS;
 
 const PAGE = `<!doctype html>
 <script>

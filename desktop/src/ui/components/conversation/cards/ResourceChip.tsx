@@ -2,6 +2,7 @@ import { File, FileImage, FileText, FileVideo, type LucideIcon } from 'lucide-re
 import { reportHandled } from '../../../../shared/report-handled';
 import type { PromptResource } from '../../../../shared/types';
 import { fileBaseName, fileExtension, formatFileSize } from '../../../lib/format';
+import { showHiddenCharacters } from '../../../lib/hidden-characters';
 import { openAttachment } from '../../../services/open-attachment';
 import { Button } from '../../shared/Button';
 import { mergeClassNames } from '../../shared/mergeClassNames';
@@ -19,6 +20,8 @@ export function ResourceTypeIcon({ title }: { title: string }) {
   return <Icon size={14} aria-hidden="true" />;
 }
 
+const ENDING_LENGTH = 12;
+
 interface ResourceChipProps {
   resource: PromptResource;
   /** It stands in a message of someone else, on a light ground. */
@@ -29,6 +32,7 @@ interface ResourceChipProps {
 export function ResourceChip({ resource, isInbound }: ResourceChipProps) {
   const { uri, size } = resource;
   const title = resource.title || fileBaseName(uri);
+  const name = showHiddenCharacters(title);
   const open = () =>
     openAttachment({ uri, title }).catch((error: unknown) => {
       reportHandled(error);
@@ -46,12 +50,16 @@ export function ResourceChip({ resource, isInbound }: ResourceChipProps) {
         <Button
           variant="ghost-tint"
           size="none"
-          aria-label={`Open ${title}`}
+          aria-label={`Open ${name}`}
           onClick={open}
           className="static h-full min-w-0 px-2 font-normal text-inherit after:absolute after:inset-0 hover:bg-transparent hover:text-inherit"
         >
           <ResourceTypeIcon title={title} />
-          <span className="max-w-[220px] truncate">{title}</span>
+          {/* The ending tells what opening the file does, and stays in sight. */}
+          <span className="flex max-w-[220px] whitespace-pre">
+            {name.length > ENDING_LENGTH && <span className="truncate">{name.slice(0, -ENDING_LENGTH)}</span>}
+            <span>{name.slice(-ENDING_LENGTH)}</span>
+          </span>
         </Button>
       </Tooltip>
       {typeof size === 'number' && <span className="shrink-0 pr-2 opacity-85">{formatFileSize(size)}</span>}

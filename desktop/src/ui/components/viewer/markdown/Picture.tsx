@@ -5,7 +5,7 @@ import { reportHandled } from '../../../../shared/report-handled';
 import { resolveBackendUrl } from '../../../services/api-client';
 import { fileService } from '../../../services/web-file-service';
 import { Button } from '../../shared/Button';
-import { isVectorImage, VectorImage } from '../VectorImage';
+import { FileImage } from '../FileImage';
 import { pathBeside, ShownFile, type TextFile, wantedPictures } from './picture-source';
 
 /** A picture of a text: from the web, or a file beside the one that is shown. */
@@ -79,6 +79,5 @@ function FilePicture({ file, path, alt, ...rest }: ComponentProps<'img'> & { fil
   }, [path, workspace, threadId]);
   if (source === null) return <NoPicture alt={alt} />;
   if (source === undefined) return null;
-  if (!isVectorImage(source)) return <img {...rest} src={source} alt={alt ?? ''} onError={() => setSource(null)} />;
-  return <VectorImage source={source} alt={alt ?? ''} onFailed={() => setSource(null)} maxWidth="100%" />;
+  return <FileImage {...rest} source={source} alt={alt ?? ''} onFailed={() => setSource(null)} maxWidth="100%" />;
 }

@@ -1,5 +1,6 @@
-import { type ReactNode, useState } from 'react';
+import { type ComponentProps, type ReactNode, useEffect, useState } from 'react';
 import { GuardedFrame } from './GuardedFrame';
+import { isLargePicture } from './harmless-picture';
 
 /** Its size is told before it is drawn, and that it has been drawn when the frame can answer again after that. */
 const PAGE = `<!doctype html>
@@ -18,9 +19,9 @@ const PAGE = `<!doctype html>
   };
 </script>`;
 
-export const isVectorImage = (dataUrl: string): boolean => /^data:image\/svg/i.test(dataUrl);
+const isVectorImage = (dataUrl: string): boolean => /^data:image\/svg/i.test(dataUrl);
 
-interface VectorImageProps {
+interface FileImageProps extends Pick<ComponentProps<'img'>, 'title' | 'width' | 'height'> {
   /** A data address. */
   source: string;
   alt: string;
@@ -32,8 +33,38 @@ interface VectorImageProps {
   scale?: number;
 }
 
-/** A drawing made of instructions: a few lines of them can ask for billions of shapes. */
-export function VectorImage({ source, alt, onFailed, waiting, maxWidth, maxHeight, scale }: VectorImageProps) {
+/**
+ * The picture that a file holds. A drawing is made of instructions, and a few lines of them can ask for billions of shapes;
+ * a small file can unpack to gigabytes: both are drawn apart.
+ */
+export function FileImage(props: FileImageProps) {
+  const { source, alt, onFailed, waiting, maxWidth, maxHeight, scale, ...rest } = props;
+  const isDrawing = isVectorImage(source);
+  const [measured, setMeasured] = useState({ source: '', isLarge: false });
+  useEffect(() => {
+    if (isDrawing) return;
+    let isCurrent = true;
+    void isLargePicture(source).then((isLarge) => isCurrent && setMeasured({ source, isLarge }));
+    return () => {
+      isCurrent = false;
+    };
+  }, [source, isDrawing]);
+  if (isDrawing) return <GuardedImage {...props} />;
+  if (measured.source !== source) return waiting;
+  if (measured.isLarge) return <GuardedImage {...props} />;
+  return (
+    <img
+      {...rest}
+      src={source}
+      alt={alt}
+      draggable={false}
+      onError={() => onFailed('')}
+      style={{ maxWidth, maxHeight, scale }}
+    />
+  );
+}
+
+function GuardedImage({ source, alt, onFailed, waiting, maxWidth, maxHeight, scale }: FileImageProps) {
   const [size, setSize] = useState<{ width: number; height: number } | null>(null);
   return (
     <>
