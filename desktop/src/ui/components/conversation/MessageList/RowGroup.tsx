@@ -1,4 +1,4 @@
-import { memo, type RefObject, startTransition, useEffect, useRef, useState } from 'react';
+import { memo, type RefObject, startTransition, useCallback, useEffect, useRef, useState } from 'react';
 import { estimateMessageHeight } from './estimate-height';
 import { Rows, type RowsProps } from './Rows';
 
@@ -23,6 +23,21 @@ export const RowGroup = memo(function RowGroup({ scrollContainerRef, ...rows }: 
   const [isNear, setNear] = useState(isSeenFirst || !canWait);
   const [drawn, setDrawn] = useState<'none' | 'some' | 'all'>(canWait ? (isSeenFirst ? 'some' : 'none') : 'all');
   const [keptHeight, setKeptHeight] = useState<number | null>(null);
+  const isFar = useRef(false);
+  const release = useCallback(() => {
+    const element = group.current!;
+    const isDrawn = element.querySelector('[data-message-key]') !== null;
+    if (!isFar.current || !isDrawn || isInUse(element)) return;
+    const height = element.offsetHeight;
+    startTransition(() => {
+      setKeptHeight(height);
+      setDrawn('none');
+    });
+  }, []);
+  // A reader who hurries is far away again before the rows have been drawn.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each drawing counts
+  useEffect(release, [drawn, release]);
+
   // The scroll area lies around the list, so its element is there only after the first drawing.
   useEffect(() => {
     if (!canWait) return;
@@ -34,25 +49,20 @@ export const RowGroup = memo(function RowGroup({ scrollContainerRef, ...rows }: 
         if (isIntersecting) setDrawn('all');
       });
     };
-    const release = (entries: IntersectionObserverEntry[]) => {
-      const isDrawn = element.querySelector('[data-message-key]') !== null;
-      if (entries.at(-1)!.isIntersecting || !isDrawn || isInUse(element)) return;
-      const height = element.offsetHeight;
-      startTransition(() => {
-        setKeptHeight(height);
-        setDrawn('none');
-      });
+    const noticeFar = (entries: IntersectionObserverEntry[]) => {
+      isFar.current = !entries.at(-1)!.isIntersecting;
+      release();
     };
     const root = scrollContainerRef.current;
     const observers = [
       new IntersectionObserver(notice, { root, rootMargin: `${AHEAD_PX}px 0px` }),
-      new IntersectionObserver(release, { root, rootMargin: `${FAR_PX}px 0px` }),
+      new IntersectionObserver(noticeFar, { root, rootMargin: `${FAR_PX}px 0px` }),
     ];
     for (const observer of observers) observer.observe(element);
     return () => {
       for (const observer of observers) observer.disconnect();
     };
-  }, [scrollContainerRef]);
+  }, [scrollContainerRef, release]);
 
   const height = keptHeight ?? rows.messages.reduce((sum, message) => sum + estimateMessageHeight(message), 0);
   return (
