@@ -21,13 +21,17 @@ const stored = otherDevice(
 beforeAll(async () => {
   service = await startService({ quiet: true, pace: 0 });
   ada = service.control.createAccount({ name: 'Ada' });
-  await stored('/api/agents', 'POST', { slug: 'scout', name: 'Scout' });
   pages = await Promise.all(desks.map((desk) => startApplication(desk, { backendUrl: service.url }).page()));
   for (const page of pages) {
     await signIn(page, service, ada.email);
     await press(page, 'Agents');
   }
-  await study.open('Scout');
+  await press(pages[0]!, 'New Agent');
+  await study.field('Name').fill('Scout');
+  await study.field('Slug').fill('scout');
+  await press(pages[0]!, 'Create');
+  await pages[0]!.waitForSelector('::-p-aria([name="Persona"][role="tab"])');
+  await laptop.lookAgain();
   await laptop.open('Scout');
 });
 afterAll(async () => {
@@ -61,22 +65,22 @@ test('who writes the same document is told before they replace it', async () => 
 });
 
 test('a handle that changes takes along what is typed elsewhere, and leaves nothing to its next agent', async () => {
-  await study.openTab('General');
-  await study.field('Description').fill('Finds things');
   await laptop.openTab('General');
-  await laptop.field('Slug').fill('ranger');
-  await press(pages[1]!, 'Rename');
-  await expect.poll(laptop.text).toContain('@ranger');
-  await stored('/api/agents', 'POST', { slug: 'scout', name: 'Stranger', description: 'Another one' });
-  await study.lookAgain();
+  await laptop.field('Description').fill('Finds things');
+  await study.openTab('General');
+  await study.field('Slug').fill('ranger');
+  await press(pages[0]!, 'Rename');
   await expect.poll(study.text).toContain('@ranger');
-  expect(await study.typed('Description')).toBe('Finds things');
-  await study.open('Stranger');
-  await expect.poll(() => study.typed('Description')).toBe('Another one');
+  await stored('/api/agents', 'POST', { slug: 'scout', name: 'Stranger', description: 'Another one' });
+  await laptop.lookAgain();
+  await expect.poll(laptop.text).toContain('@ranger');
+  expect(await laptop.typed('Description')).toBe('Finds things');
+  await laptop.open('Stranger');
+  await expect.poll(() => laptop.typed('Description')).toBe('Another one');
+  await laptop.open('Scout II');
 });
 
 test('a switch that was refused says so until it stands, also after a restart', async () => {
-  await study.open('Scout II');
   await study.openTab('Publicity');
   await service.control.goDown();
   await pages[0]!.locator('input[value="private"]').click();

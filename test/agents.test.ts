@@ -130,6 +130,9 @@ test('a schedule keeps the time of its zone, and goes to the agent that is shown
 test('an agent gets another handle, a copy, and is removed with all that was typed of it', async () => {
   await openTab('General');
   await field('Slug').fill('ranger');
+  refuseNext('PATCH', /\/api\/agents\//);
+  await press(page, 'Rename');
+  await expect.poll(text).toContain('Not now.');
   await press(page, 'Rename');
   await expect.poll(() => stored('ranger')).toMatchObject({ name: 'Scout II' });
   await expect.poll(text).toContain('@ranger');
@@ -138,10 +141,18 @@ test('an agent gets another handle, a copy, and is removed with all that was typ
   await expect.poll(() => typed('Slug')).toBe('ranger-copy');
   await press(page, 'Create');
   await expect.poll(() => elsewhere('/api/agents/ranger-copy/docs')).toMatchObject({ soul_md: 'Look twice.' });
+  refuseNext('POST', /avatar/);
+  await press(page, 'Try a random avatar');
+  await expect.poll(text).toContain('Not now.');
+  await press(page, 'Try a random avatar');
+  await expect.poll(text).not.toContain('Not now.');
   await openTab('Advanced');
-  await press(page, 'Delete Agent');
-  await press(page, 'Confirm Delete');
-  await expect.poll(text).toContain('Select an agent or create a new one.');
+  refuseNext('DELETE', /\/api\/agents\//);
+  for (const outcome of ['Not now.', 'Select an agent or create a new one.']) {
+    await press(page, 'Delete Agent');
+    await press(page, 'Confirm Delete');
+    await expect.poll(text).toContain(outcome);
+  }
   expect(await stored('ranger-copy')).toMatchObject({ detail: 'Agent not found' });
 });
 

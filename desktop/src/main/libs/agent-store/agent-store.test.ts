@@ -106,6 +106,20 @@ test('the refusal of a second creation leaves the first one its documents', asyn
   expect(readFileSync(join(folder('ada'), 'SOUL.md'), 'utf8')).toBe('brave\n');
 });
 
+test('an agent whose creation was heard, but not answered, is there', async () => {
+  answer = (method) => (method === 'POST' ? { hangUp: true } : { body: { slug: 'ada', name: 'Ada', description: '' } });
+  expect(await store.createAgent('ada', card, config, undefined, 'brave')).toMatchObject({ card: { name: 'Ada' } });
+  expect(readFileSync(join(folder('ada'), 'SOUL.md'), 'utf8')).toBe('brave\n');
+  answer = (method) => (method === 'POST' ? { hangUp: true } : { body: { slug: 'bea', name: 'Another one' } });
+  await expect(store.createAgent('bea', card, config)).rejects.toThrow();
+});
+
+test('an agent gets another handle only where its folder can follow', async () => {
+  answer = () => ({ body: { slug: 'ada', name: 'Ada', project: { machine_id: 'there', machine_name: 'Study' } } });
+  await expect(store.updateAgent('ada', card, config, 'v1', 'bea')).rejects.toThrow('This agent works on Study.');
+  expect(sent()).toEqual(['GET /api/agents/ada']);
+});
+
 test('a rename whose documents cannot be saved is undone on both sides', async () => {
   mkdirSync(folder('ada'), { recursive: true });
   answer = (method, path) => {

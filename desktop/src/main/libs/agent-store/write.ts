@@ -43,9 +43,7 @@ export async function createAgent(
   };
   let created: Record<string, unknown> | null;
   try {
-    const reply = await backendFetch('/api/agents', { method: 'POST', body: JSON.stringify(payload) });
-    await assertOk(reply, `Create failed: ${reply.status}`);
-    created = await bodyRecord(reply);
+    created = await requestCreation(payload);
   } catch (error) {
     // A second click on "Create" is refused too, and by then the first one's documents may be there.
     if (!existsSync(join(folder, 'SOUL.md'))) removeNewFolder();
@@ -60,6 +58,27 @@ export async function createAgent(
   const agent = created ? await buildLocalAgentFromServer(userRoot, slug, created) : await readAgent(slug, userRoot);
   if (!agent) throw new Error('Agent was saved, but the server did not return readable agent state');
   return agent;
+}
+
+/** Time to look whether a request that got no answer was heard. */
+const SECOND_LOOK_MS = 5000;
+
+async function requestCreation(
+  payload: ReturnType<typeof buildStructuredPayload>,
+): Promise<Record<string, unknown> | null> {
+  let reply: Response;
+  try {
+    reply = await backendFetch('/api/agents', { method: 'POST', body: JSON.stringify(payload) });
+  } catch (error) {
+    const found = await backendFetch(agentPath(payload.slug), { signal: AbortSignal.timeout(SECOND_LOOK_MS) }).catch(
+      () => null,
+    );
+    const made = found?.ok ? await bodyRecord(found) : null;
+    if (made?.name !== payload.name || made.description !== payload.description) throw error;
+    return made;
+  }
+  await assertOk(reply, `Create failed: ${reply.status}`);
+  return bodyRecord(reply);
 }
 
 async function undoCreation(slug: string, reason: string, removeNewFolder: () => void): Promise<never> {
@@ -107,6 +126,11 @@ export async function updateAgent(
   if (soulMd !== undefined) documents.push(['SOUL.md', 'soul_md', soulMd]);
   if (identityMd !== undefined) documents.push(['IDENTITY.md', 'identity_md', identityMd]);
   const previous = await fetchStructuredAgentState(userRoot, slug);
+  // Only its own computer can take the agent's persona and memory along.
+  if (target !== slug && previous && !isLocalAgent(previous.project.machine_id)) {
+    const place = previous.project.machine_name || 'another computer';
+    throw new Error(`This agent works on ${place}. Change its handle there, so that it keeps its persona and memory.`);
+  }
   const previousDocs = documents.length ? await fetchAgentDocs(slug).catch(() => null) : null;
 
   const reply = await backendFetch(agentPath(slug), {
