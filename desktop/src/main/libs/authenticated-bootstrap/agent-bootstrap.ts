@@ -47,8 +47,10 @@ async function makeReady(prefix: string, userId: string | null): Promise<boolean
     const isSeeded = await forAll(agents, `${prefix} Failed to seed local files for`, (agent) =>
       ensureLocalAgentFilesReady(agent.slug, agent),
     );
+    const known = new Set(all.map(({ slug }) => slug));
     const isSynced = await withBridgesInStep(async () => {
-      await forgetBridgeAccounts((name) => !all.some(({ slug }) => slug === name));
+      // By now it may be the next user, whose agents these are not.
+      if ((await currentUserId()) === userId) await forgetBridgeAccounts((slug) => !known.has(slug));
       return forAll(agents, `${prefix} Failed to sync local desktop bridge configs for`, ({ slug }) =>
         syncLocalDesktopBridgeConfigs(slug),
       );
