@@ -1,9 +1,7 @@
 import { type CSSProperties, useEffect, useEffectEvent, useRef } from 'react';
 import { isPlainObject } from '../../../shared/values';
 import { HtmlFrame } from './HtmlFrame';
-
-/** Long for any file that is meant to be read. */
-const LIMIT_MS = 15_000;
+import { SHOW_LIMIT_MS, TOO_SLOW } from './show-limit';
 
 interface GuardedFrameProps {
   title: string;
@@ -18,10 +16,10 @@ interface GuardedFrameProps {
 }
 
 /** Draws what may take forever where it holds up nothing else, and gives up on it in time. */
-export function GuardedFrame({ onMessage, onFailed, limitMs = LIMIT_MS, ...frame }: GuardedFrameProps) {
+export function GuardedFrame({ onMessage, onFailed, limitMs = SHOW_LIMIT_MS, ...frame }: GuardedFrameProps) {
   const isShown = useRef(false);
   const giveUp = useEffectEvent(() => {
-    if (!isShown.current) onFailed('It takes too long to show. It may be damaged, or made to do so.');
+    if (!isShown.current) onFailed(TOO_SLOW);
   });
   useEffect(() => {
     const limit = setTimeout(giveUp, limitMs);

@@ -30,18 +30,19 @@ export function SheetTable({ name, rows }: { name: string; rows: SheetRows }) {
   const firstRow = Math.max(1, Math.floor((area.top - STEP) / ROW_HEIGHT));
   const endRow = Math.min(rows.length, Math.ceil((area.bottom + STEP) / ROW_HEIGHT));
 
-  const cells = (row: string[] | undefined, Cell: 'th' | 'td') => (
+  const cells = (row: string[] | undefined, kind: 'th' | 'td') => (
     <>
-      {leftRoom > 0 && <Cell />}
+      {leftRoom > 0 && <td />}
       {widths.slice(firstColumn, endColumn).map((_, index) => {
         const text = row?.[firstColumn + index] ?? '';
+        const Cell = text ? kind : 'td';
         return (
           <Cell key={index} title={text} className="truncate border-r border-line px-2">
             {text}
           </Cell>
         );
       })}
-      {rightRoom > 0 && <Cell />}
+      {rightRoom > 0 && <td />}
     </>
   );
   const numberLook = 'sticky left-0 bg-surface-secondary text-right pr-2 font-normal text-ink-500 tabular-nums';

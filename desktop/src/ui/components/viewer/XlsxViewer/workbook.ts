@@ -1,3 +1,4 @@
+import { SHOW_LIMIT_MS, TOO_SLOW } from '../show-limit';
 import WorkbookWorker from './workbook.worker?worker';
 
 export type SheetRows = (string[] | undefined)[];
@@ -10,11 +11,18 @@ export interface Sheet {
 
 export type WorkbookReply = { sheets: Sheet[] } | { error: string };
 
-/** Ends its worker once it is done or no longer wanted. */
+/** Ends its worker once it is done, no longer wanted, or at work for too long: a small file can unfold to any size. */
 export function readWorkbook(bytes: Uint8Array, signal: AbortSignal): Promise<Sheet[]> {
   return new Promise<Sheet[]>((resolve, reject) => {
     const worker = new WorkbookWorker();
-    const end = () => worker.terminate();
+    const end = () => {
+      clearTimeout(limit);
+      worker.terminate();
+    };
+    const limit = setTimeout(() => {
+      end();
+      reject(new Error(TOO_SLOW));
+    }, SHOW_LIMIT_MS);
     signal.addEventListener('abort', end);
     worker.onmessage = ({ data }: MessageEvent<WorkbookReply>) => {
       end();

@@ -12,6 +12,10 @@ addEventListener('message', ({ data }: MessageEvent<Uint8Array>) => {
   postMessage(reply);
 });
 
+/** What the page takes over at once, so that it isn't held up for long. */
+const MOST_CELLS = 3_000_000;
+const MOST_CHARACTERS = 100_000_000;
+
 /** How the two kinds of files begin that a workbook can be. */
 const ARCHIVE = [0x50, 0x4b, 3, 4];
 const ENCRYPTED = [0xd0, 0xcf, 0x11, 0xe0];
@@ -22,20 +26,30 @@ function readSheets(bytes: Uint8Array): Sheet[] {
     throw new Error('This is not a workbook.');
   }
   const { SheetNames, Sheets } = read(bytes, { type: 'array', dense: true, cellFormula: false, cellHTML: false });
-  return SheetNames.map((name) => ({ name, rows: textRows(Sheets[name]?.['!data'] ?? []) }));
+  let cells = 0;
+  let characters = 0;
+  const count = (text: string) => {
+    cells += 1;
+    characters += text.length;
+    // Many cells may share one text; each gets its own on the way to the page.
+    if (cells > MOST_CELLS || characters > MOST_CHARACTERS) throw new Error('It is too large to be shown here.');
+  };
+  return SheetNames.map((name) => ({ name, rows: textRows(Sheets[name]?.['!data'] ?? [], count) }));
 }
 
 /**
  * From the first cell on, so that row numbers are those of the file. Empty places stay holes: one cell in the last
  * corner would otherwise make billions of them.
  */
-function textRows(data: (CellObject | undefined)[][]): string[][] {
+function textRows(data: (CellObject | undefined)[][], count: (text: string) => void): string[][] {
   const rows: string[][] = [];
   data.forEach((cells, rowIndex) => {
     const texts: string[] = [];
     cells.forEach((cell, column) => {
       const text = cell && utils.format_cell(cell);
-      if (text) texts[column] = text;
+      if (!text) return;
+      count(text);
+      texts[column] = text;
     });
     if (texts.length) rows[rowIndex] = texts;
   });
