@@ -43,3 +43,13 @@ test('a delivery, and the devices when they cannot be asked about', async () => 
   await talk.see('Project status refresh failed. Showing last known device state.');
   await page.waitForSelector('button[title="/srv/plans"]');
 });
+
+test('a link that leads nowhere, also where the panel is closed', async () => {
+  const { control } = service;
+  const { email, userId } = control.createAccount();
+  control.prompt(userId, crypto.randomUUID(), '#repeat See `~/gone.txt`');
+  await signIn(page, service, email);
+  await page.locator('[data-message-key] a').click();
+  await talk.see('Could not open ~/gone.txt. There is no such file on this computer.');
+  await page.waitForSelector('::-p-aria([name="Copy address"][role="button"])');
+});

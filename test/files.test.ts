@@ -230,7 +230,8 @@ test('an edit outlives what the agent writes meanwhile, and a save that fails', 
   // As if it lay on another computer.
   renameSync(path, `${path}.away`);
   await press(page, 'Open');
-  await page.waitForSelector('#right-panel [role="tab"]::-p-text(Alerts1 unread)');
+  await expect.poll(panel).toMatch(/^Could not open .*There is no such file on this computer\./);
+  await page.locator('#right-panel [role="tab"]::-p-text(Opened files)').click();
   renameSync(`${path}.away`, path);
   await press(page, 'Edit');
   await page.waitForFunction((at) => document.activeElement === document.querySelector(`${at} textarea`), {}, PANEL);
@@ -275,5 +276,10 @@ test("the project's own files can be looked through, also after a listing has fa
   writeFileSync(join(folder, 'notes/plan.md'), 'All is done');
   await page.keyboard.press('Enter');
   await expect.poll(panel).toContain('All is done');
+  await page.locator(`${PANEL} button::-p-text(costs.xlsx)`).click();
+  await expect.poll(panel).toContain('Lamps12.5TRUE');
+  await page.locator('section[aria-label="Conversation"] textarea').fill('#write:notes/next.md');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector(`${PANEL} button::-p-text(next.md)`);
   expect(await accessibilityFaults(page, '#right-panel')).toEqual([]);
 });

@@ -41,7 +41,7 @@ test('what an agent shows stands beside its conversation, with the alerts of a f
   await expect.poll(body).toContain('<h1>Sketch</h1>');
 
   await page.locator('[data-message-key] button::-p-text(notes/plan.md)').click();
-  await expect.poll(tabs).toEqual([...known, '*Files', 'Alerts1 unread']);
+  await expect.poll(tabs).toEqual([...known, '*Opened files', 'Alerts1 unread']);
   await expect.poll(body).toContain('Call the printer');
   await press(page, 'Edit');
   await page.waitForFunction(() => document.activeElement?.closest('#right-panel textarea'));
@@ -50,7 +50,7 @@ test('what an agent shows stands beside its conversation, with the alerts of a f
   // The agent's tab of the same file shows it too.
   await choose('plan.md');
   await expect.poll(body).toContain('Mine');
-  await page.locator('#right-panel [title="Files that you have opened"]').click();
+  await choose('Opened files');
   await press(page, 'Close plan.md');
 
   await press(page, 'View alerts');
@@ -97,7 +97,7 @@ test('it is as wide as the user likes and the conversation allows, and as closed
 test('the files of an agent stay in view when the list of agents is folded away and back', async () => {
   await press(page, 'Agents');
   await page.locator('section[aria-label="Agents"] ::-p-text(Mika)').click();
-  await page.locator('#right-panel [title="Files of the agent"]').click();
+  await page.locator('#right-panel ::-p-text(Agent files)').click();
   await page.locator('#right-panel ::-p-text(USER.md)').click();
   const file = () => page.$eval('#right-panel .bg-ground', ({ textContent }) => textContent);
   await expect.poll(file).toContain('About');

@@ -28,6 +28,13 @@ export function treeEntries(files: unknown): FileTreeEntry[] {
   }));
 }
 
+/** A new listing of a folder; what is known of the folders in it stays. */
+export const relisted = (before: FileTreeEntry[] | null | undefined, entries: FileTreeEntry[]): FileTreeEntry[] =>
+  entries.map((entry) => {
+    const known = entry.type === 'dir' && before?.find(({ type, name }) => type === 'dir' && name === entry.name);
+    return known ? { ...known, ...entry } : entry;
+  });
+
 /** Changes the folder at a path. A path that leads nowhere gives the very same tree. */
 export function updateTreeAtPath<Tree extends FileTreeEntry[] | null>(
   tree: Tree,

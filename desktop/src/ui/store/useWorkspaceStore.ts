@@ -15,6 +15,7 @@ import {
   isFresh,
   pathSegments,
   ROOT,
+  relisted,
   treeEntries,
   updateTreeAtPath,
 } from './file-tree';
@@ -55,6 +56,8 @@ interface WorkspaceData {
 interface WorkspaceActions {
   loadDirectory: (workspaceId: string, directory: string, options?: Force) => Promise<void>;
   loadDetails: (workspaceId: string, options?: Force) => Promise<void>;
+  /** Lists the known folders again; what can't be listed stays as it was. */
+  refreshFolders: (workspaceId: string) => Promise<void>;
   fetchFileContent: (workspaceId: string, path: string) => Promise<void>;
   loadContentTab: (workspaceId: string, tab: string, options?: Force) => Promise<void>;
   reloadContentTab: (workspaceId: string, tab: string) => Promise<void>;
@@ -157,6 +160,22 @@ export const useWorkspaceStore = create<WorkspaceState>()((set, get) => {
       if (options?.force || !isKnown) await loadDirectory(workspaceId, ROOT, options);
     },
 
+    refreshFolders: async (workspaceId) => {
+      const isNewest = user.newest(`folders:${workspaceId}`);
+      for (const folder of Object.keys(get().detailsById[workspaceId]?.loadedDirs ?? {})) {
+        const key = `${workspaceId}:${folder}`;
+        const asked = get().requestSeqById[key];
+        const reply = await desktopBridge()!
+          .workspace.listFiles(workspaceId, folder)
+          .catch((error: unknown) => void reportHandled(error));
+        if (!isNewest()) return;
+        if (!reply || get().requestSeqById[key] !== asked || get().loadingById[key]) continue;
+        set(({ detailsById }) => ({
+          detailsById: setWorkspaceTreeChildren(detailsById, workspaceId, folder, treeEntries(reply.files)),
+        }));
+      }
+    },
+
     /** An agent may have changed the file since. What was read before stays in view until the new text is there. */
     fetchFileContent: async (workspaceId, path) => {
       const held = get().fileContentsById[workspaceId]?.[path];
@@ -204,12 +223,14 @@ export function setWorkspaceTreeChildren(
 ): DetailsById {
   const details = detailsById[workspaceId];
   const loadedDirs = { ...details?.loadedDirs, [folder]: Date.now() };
-  if (folder === ROOT) return { ...detailsById, [workspaceId]: { tree: children, loadedDirs } };
+  if (folder === ROOT) {
+    return { ...detailsById, [workspaceId]: { tree: relisted(details?.tree, children), loadedDirs } };
+  }
   if (!details?.tree) return detailsById;
   const tree = updateTreeAtPath(details.tree, pathSegments(folder), (entry) => ({
     ...entry,
     childrenLoading: false,
-    children,
+    children: relisted(entry.children, children),
   }));
   return { ...detailsById, [workspaceId]: { tree, loadedDirs } };
 }

@@ -1,6 +1,7 @@
 import { useCallback, useEffect } from 'react';
 import { machineIdFromWorkspaceId } from '../../../shared/workspace-id';
 import { computerLabel } from '../../lib/format';
+import { fileService } from '../../services/web-file-service';
 import { useAppStore } from '../../store/useAppStore';
 import { useWorkspaceStore } from '../../store/useWorkspaceStore';
 import { EmptyState } from '../shared/EmptyState';
@@ -21,9 +22,20 @@ export function WorkspaceFilesView({ workspaceId }: { workspaceId?: string | nul
   const errors = useWorkspaceStore(({ errorById }) => errorById);
   const errorOf = useCallback((folder: string) => errors[`${id}:${folder}`] ?? undefined, [errors, id]);
 
+  const isWorking = useAppStore(
+    ({ sessions, activeSessionId }) => sessions[activeSessionId ?? '']?.status === 'running',
+  );
   useEffect(() => {
     if (id) void useWorkspaceStore.getState().loadDetails(id);
   }, [id]);
+  // The agent may have made files in its turn, and the user while they looked at something else.
+  useEffect(() => {
+    if (id && !isWorking) void useWorkspaceStore.getState().refreshFolders(id);
+  }, [id, isWorking]);
+  const readWhole = useCallback(
+    (path: string) => fileService.readFile(path, id ?? '', useAppStore.getState().activeSessionId ?? ''),
+    [id],
+  );
 
   if (!id) return <EmptyState fill title="Select a project to browse files" />;
   const { fetchFileContent, loadDirectory } = useWorkspaceStore.getState();
@@ -37,6 +49,7 @@ export function WorkspaceFilesView({ workspaceId }: { workspaceId?: string | nul
       rootPath={abbreviateHomeFolder(path)}
       rootPathTitle={path}
       files={files}
+      readWhole={readWhole}
       onSelect={(file) => void fetchFileContent(id, file)}
       onList={(folder) => void loadDirectory(id, folder)}
     />

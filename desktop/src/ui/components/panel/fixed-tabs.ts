@@ -22,8 +22,6 @@ export interface FixedTabProps extends PanelSubject {
 export interface FixedTab {
   id: string;
   label: string;
-  /** Tells apart tabs of the same label. */
-  hint?: string;
   /** Whether there is anything for it to show. */
   isPresent: (subject: PanelSubject, panel: PanelState) => boolean;
   /** Counts what is new in it. */
@@ -41,8 +39,7 @@ function waitingRequests(panel: PanelState): number {
 export const FIXED_TABS: readonly FixedTab[] = [
   {
     id: AGENT_FILES_TAB,
-    label: 'Files',
-    hint: 'Files of the agent',
+    label: 'Agent files',
     isPresent: ({ agentSlug }) => agentSlug !== null,
     load: () => import('./AgentFilesView').then((module) => module.AgentFilesView),
   },
@@ -80,8 +77,7 @@ export const FIXED_TABS: readonly FixedTab[] = [
   })),
   {
     id: FILES_TAB,
-    label: 'Files',
-    hint: 'Files that you have opened',
+    label: 'Opened files',
     isPresent: (_subject, { adHocFileTabs }) => adHocFileTabs.length > 0,
     load: () => import('./AdHocFilesView').then((module) => module.AdHocFilesView),
   },

@@ -17,19 +17,16 @@ interface TabButtonProps {
   onChoose: () => void;
   /** Id of the element that shows the chosen tab. */
   panelId: string;
-  /** Tells apart tabs of the same label. */
-  hint?: string;
   /** Counts what is new in it. */
   unread?: number;
 }
 
-export const TabButton = ({ label, isCurrent, onChoose, panelId, hint, unread = 0 }: TabButtonProps) => (
+export const TabButton = ({ label, isCurrent, onChoose, panelId, unread = 0 }: TabButtonProps) => (
   <Button
     role="tab"
     aria-selected={isCurrent}
     aria-controls={isCurrent ? panelId : undefined}
     tabIndex={isCurrent ? 0 : -1}
-    title={hint}
     variant="panel-ghost"
     size="none"
     onClick={onChoose}

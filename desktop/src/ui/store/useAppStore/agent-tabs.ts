@@ -23,11 +23,14 @@ function readFiles(tabs: PanelTab[], sessionId: string): void {
   for (const tab of tabs) if (tab.type === 'file') void refreshFileTab(tab.id, tab.workspace, sessionId);
 }
 
+/** More would leave the panel no room for what they show. */
+const MOST_TABS = 30;
+
 /** An agent may have written anything. What can't be a tab is left out, and every text is one. */
 export function readAgentTabs(sent: unknown): PanelTab[] {
   const tabs = new Map(listOf(sent).map((tab) => [textOf(tab.id), tab]));
   tabs.delete('');
-  return [...tabs].map(([id, tab]) => ({
+  return [...tabs].slice(0, MOST_TABS).map(([id, tab]) => ({
     id,
     label: textOf(tab.label) || id,
     type: textOf(tab.type) as PanelTab['type'],

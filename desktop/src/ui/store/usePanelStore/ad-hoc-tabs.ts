@@ -5,7 +5,7 @@ import { reportHandled } from '../../../shared/report-handled';
 import { fileBaseName } from '../../lib/format';
 import { fileService } from '../../services/web-file-service';
 import { CHANGED_ELSEWHERE, fileKey, withoutSavedEdit, writeOverKnown } from './file-edits';
-import { FILES_TAB, type PanelAccess, type Slice } from './slice';
+import { FILES_TAB, NOTIFICATIONS_TAB, type PanelAccess, type Slice } from './slice';
 import type { AdHocFileTab, FileEdit } from './types';
 
 const TAB_LIMIT = 10;
@@ -150,6 +150,9 @@ export function adHocTabs({
         console.error('[panel-store] Could not open:', error);
         const message = `Could not open ${target}. ${errorText(error, '')}`;
         get().addNotification({ type: 'error', message, dismissed: false, copyText: target });
+        // Whoever pressed a link sees at once what became of it, with the address to copy.
+        get().offerTab(NOTIFICATIONS_TAB);
+        set({ isOpen: true });
       }
     },
   };

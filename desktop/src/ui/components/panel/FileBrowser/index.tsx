@@ -1,6 +1,8 @@
 import { Monitor } from 'lucide-react';
-import { useMemo, useState } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import { fileBaseName } from '../../../lib/format';
+import { useReading } from '../../../lib/useReading';
+import type { ViewerFile } from '../../../services/web-file-service';
 import { type FileTreeEntry, ROOT } from '../../../store/file-tree';
 import type { AdHocFileTab } from '../../../store/usePanelStore';
 import { Button } from '../../shared/Button';
@@ -10,7 +12,7 @@ import { PathText } from '../../shared/PathText';
 import { RowWindow } from '../../sidebar/RowWindow';
 import { CentredSpinner } from '../../viewer/CentredSpinner';
 import { renderFileViewer } from '../../viewer/render-file-viewer';
-import { FileLoadError } from '../../viewer/ViewerNotice';
+import { FileLoadError, ViewerNotice } from '../../viewer/ViewerNotice';
 import { FileTreeNode, TREE_ROW_HEIGHT } from './FileTreeNode';
 import { treeRows } from './tree-rows';
 
@@ -30,6 +32,8 @@ export interface FileBrowserProps {
   rootPath: string;
   rootPathTitle?: string;
   files: Readonly<Record<string, BrowsedFile>>;
+  /** Reads a file that is more than text. */
+  readWhole?: (path: string) => Promise<ViewerFile>;
   onSelect: (path: string) => void;
   /** A folder is opened whose entries are not known yet. */
   onList: (folder: string) => void;
@@ -37,7 +41,7 @@ export interface FileBrowserProps {
 
 /** The folders of one place above the file that is chosen in them. */
 export function FileBrowser(props: FileBrowserProps) {
-  const { tree, errorOf, machineName, rootPath, rootPathTitle, files, onSelect, onList } = props;
+  const { tree, errorOf, machineName, rootPath, rootPathTitle, files, readWhole, onSelect, onList } = props;
   const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set());
   const [selected, setSelected] = useState<string | null>(null);
   const rows = useMemo(() => treeRows(tree ?? [], expanded, errorOf), [tree, expanded, errorOf]);
@@ -101,7 +105,7 @@ export function FileBrowser(props: FileBrowserProps) {
         {selected === null ? (
           <EmptyState fill title="Click a file to view" />
         ) : (
-          <FileBody path={selected} file={files[selected]} />
+          <FileBody path={selected} file={files[selected]} readWhole={readWhole} />
         )}
       </div>
     </div>
@@ -141,20 +145,43 @@ const Note = ({ isError, indent, children }: { isError: boolean; indent: number;
   </p>
 );
 
-function FileBody({ path, file }: { path: string; file: BrowsedFile | undefined }) {
+interface FileBodyProps {
+  path: string;
+  file: BrowsedFile | undefined;
+  readWhole: FileBrowserProps['readWhole'];
+}
+
+function FileBody({ path, file, readWhole }: FileBodyProps) {
   if (file?.error) return <FileLoadError error={file.error} />;
   if (file?.content == null) return file?.loading ? <CentredSpinner /> : null;
-  const tab: AdHocFileTab = {
-    id: `file:${path}`,
-    type: 'file',
-    path,
-    title: fileBaseName(path),
+  const isMarkdown = path.endsWith('.md');
+  // These places give every file as text; one with such a character is none.
+  if (file.content.includes('\0')) {
+    if (!readWhole) return <ViewerNotice title="Unable to display this file type" detail={path} />;
+    return <WholeFile key={path} path={path} readWhole={readWhole} />;
+  }
+  return renderFileViewer({
+    ...tabOf(path),
     content: file.content,
-    // What comes from these places is text, whatever it was.
-    mimeType: path.endsWith('.md') ? 'text/markdown' : 'text/plain',
+    mimeType: isMarkdown ? 'text/markdown' : 'text/plain',
     encoding: 'utf8',
-    loading: false,
-    viewMode: path.endsWith('.md') ? 'preview' : 'code',
-  };
-  return renderFileViewer(tab);
+    viewMode: isMarkdown ? 'preview' : 'code',
+  });
 }
+
+/** A picture, a table and the like. */
+function WholeFile({ path, readWhole }: { path: string; readWhole: (path: string) => Promise<ViewerFile> }) {
+  const read = useCallback(() => readWhole(path), [readWhole, path]);
+  const { value, error } = useReading(read, 'Failed to read file');
+  if (error) return <FileLoadError error={error} />;
+  return value ? renderFileViewer({ ...tabOf(path), ...value }) : <CentredSpinner />;
+}
+
+const tabOf = (path: string): AdHocFileTab => ({
+  id: `file:${path}`,
+  type: 'file',
+  path,
+  title: fileBaseName(path),
+  loading: false,
+  viewMode: 'preview',
+});

@@ -23,7 +23,6 @@ function PanelTabButton({ tab, isCurrent }: { tab: PanelTab | FixedTab; isCurren
   return (
     <TabButton
       label={tab.label}
-      hint={'hint' in tab ? tab.hint : undefined}
       unread={isCurrent ? 0 : unread}
       isCurrent={isCurrent}
       onChoose={() => usePanelStore.getState().setActiveTab(tab.id)}
