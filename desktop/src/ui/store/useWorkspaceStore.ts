@@ -170,9 +170,12 @@ export const useWorkspaceStore = create<WorkspaceState>()((set, get) => {
           .catch((error: unknown) => void reportHandled(error));
         if (!isNewest()) return;
         if (!reply || get().requestSeqById[key] !== asked || get().loadingById[key]) continue;
-        set(({ detailsById }) => ({
-          detailsById: setWorkspaceTreeChildren(detailsById, workspaceId, folder, treeEntries(reply.files)),
-        }));
+        set(({ detailsById }) => {
+          const tree = detailsById[workspaceId]?.tree;
+          const before = folder === ROOT ? tree : findFolder(tree, folder)?.children;
+          const entries = relisted(before, treeEntries(reply.files));
+          return { detailsById: setWorkspaceTreeChildren(detailsById, workspaceId, folder, entries) };
+        });
       }
     },
 
@@ -223,14 +226,12 @@ export function setWorkspaceTreeChildren(
 ): DetailsById {
   const details = detailsById[workspaceId];
   const loadedDirs = { ...details?.loadedDirs, [folder]: Date.now() };
-  if (folder === ROOT) {
-    return { ...detailsById, [workspaceId]: { tree: relisted(details?.tree, children), loadedDirs } };
-  }
+  if (folder === ROOT) return { ...detailsById, [workspaceId]: { tree: children, loadedDirs } };
   if (!details?.tree) return detailsById;
   const tree = updateTreeAtPath(details.tree, pathSegments(folder), (entry) => ({
     ...entry,
     childrenLoading: false,
-    children: relisted(entry.children, children),
+    children,
   }));
   return { ...detailsById, [workspaceId]: { tree, loadedDirs } };
 }

@@ -13,7 +13,9 @@ addEventListener('message', ({ data }: MessageEvent<Uint8Array>) => {
 });
 
 /** What the page takes over at once, so that it isn't held up for long. */
-const MOST_CELLS = 3_000_000;
+const MOST_CELLS = 4_000_000;
+/** So much more does a row cost than a cell. */
+const CELLS_A_ROW = 2;
 const MOST_CHARACTERS = 100_000_000;
 
 /** How the two kinds of files begin that a workbook can be. */
@@ -28,8 +30,8 @@ function readSheets(bytes: Uint8Array): Sheet[] {
   const { SheetNames, Sheets } = read(bytes, { type: 'array', dense: true, cellFormula: false, cellHTML: false });
   let cells = 0;
   let characters = 0;
-  const count = (text: string) => {
-    cells += 1;
+  const count = (cellCount: number, text = '') => {
+    cells += cellCount;
     characters += text.length;
     // Many cells may share one text; each gets its own on the way to the page.
     if (cells > MOST_CELLS || characters > MOST_CHARACTERS) throw new Error('It is too large to be shown here.');
@@ -41,17 +43,19 @@ function readSheets(bytes: Uint8Array): Sheet[] {
  * From the first cell on, so that row numbers are those of the file. Empty places stay holes: one cell in the last
  * corner would otherwise make billions of them.
  */
-function textRows(data: (CellObject | undefined)[][], count: (text: string) => void): string[][] {
+function textRows(data: (CellObject | undefined)[][], count: (cells: number, text?: string) => void): string[][] {
   const rows: string[][] = [];
   data.forEach((cells, rowIndex) => {
     const texts: string[] = [];
     cells.forEach((cell, column) => {
       const text = cell && utils.format_cell(cell);
       if (!text) return;
-      count(text);
+      count(1, text);
       texts[column] = text;
     });
-    if (texts.length) rows[rowIndex] = texts;
+    if (!texts.length) return;
+    count(CELLS_A_ROW);
+    rows[rowIndex] = texts;
   });
   return rows;
 }
