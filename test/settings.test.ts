@@ -1,5 +1,5 @@
 /** The pages of the settings, used as a person would: also refused, and while the service is away. */
-import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ElementHandle, Page } from 'puppeteer-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
@@ -53,6 +53,10 @@ test('a name saves itself when its field is left; one that is refused stays, wit
   await field('Username').fill('Grace');
   await page.keyboard.press('Tab');
   await expect.poll(problems).toContain('That username is taken.');
+  // It is still there, with the reason, for somebody who has looked elsewhere meanwhile.
+  await open('Help');
+  await open('Account');
+  await expect.poll(problems).toContain('That username is taken.');
   expect(await textIn('Username')).toBe('grace');
   await field('Username').fill('x');
   await page.keyboard.press('Tab');
@@ -87,6 +91,11 @@ test('the profile is shared as a QR code, which can be kept as a picture', async
   const photo = await page.$('input[type="file"]');
   await (photo as ElementHandle<HTMLInputElement>).uploadFile(join(downloads, 'kavu-ada-l-qr.png'));
   await page.waitForSelector('main img[src^="blob:"]');
+  const text = join(desk.folder, 'text.png');
+  writeFileSync(text, 'no picture');
+  await (photo as ElementHandle<HTMLInputElement>).uploadFile(text);
+  await expect.poll(problems).toContain('"text.png" can\'t be shown as a picture.');
+  expect(await page.$$('main img[src^="blob:"]')).toHaveLength(1);
 });
 
 test('e-mails are chosen one by one; a refused choice goes back and says so at its place', async () => {

@@ -4,8 +4,9 @@ import { isSubmitEnterKey } from '../../lib/keys';
 import { lowerCaseInPlace } from '../../lib/lower-case-in-place';
 import { isUsernameChangeLocked, usernameChangeCooldownText } from '../../lib/username-cooldown';
 import { useSaveStatus } from '../../lib/useSaveStatus';
+import { keepDraft, keptDraft } from '../../services/drafts';
 import { useAuthStore } from '../../store/useAuthStore';
-import { USERNAME_PATTERN, type UserProfile, useProfileStore } from '../../store/useProfileStore';
+import { profileChangeError, USERNAME_PATTERN, type UserProfile, useProfileStore } from '../../store/useProfileStore';
 import { AvatarChoice } from '../shared/AvatarChoice';
 import { Button } from '../shared/Button';
 import { Field } from '../shared/Field';
@@ -15,25 +16,20 @@ import { SaveWord } from '../shared/SaveWord';
 import { SettingsSubsectionTitle } from '../shared/SettingsSubsectionTitle';
 import { ProfileShareDialog } from './ProfileShareDialog';
 
-/** Each field saves itself when it is left; what is refused stays in it. */
+/** Each field saves itself when it is left; what is refused stays in it, also when somebody comes back later. */
 export function ProfileForm({ profile }: { profile: UserProfile }) {
   const email = useAuthStore((state) => state.user?.email);
   const updateProfile = useProfileStore((state) => state.updateProfile);
   const uploadAvatar = useProfileStore((state) => state.uploadAvatar);
   const shuffleAvatar = useProfileStore((state) => state.shuffleAvatar);
   const [isSharing, setSharing] = useState(false);
-  const [usernameError, setUsernameError] = useState('');
   const { stateOf, save } = useSaveStatus<'display_name' | 'username'>();
   const { username, username_last_changed_at: changedAt } = profile;
 
   const saveName = (text: string) => save('display_name', () => updateProfile({ display_name: text.trim() || null }));
   const isLocked = isUsernameChangeLocked(changedAt);
-  const saveUsername = async (text: string) => {
-    const wanted = text.trim();
-    const isValid = !wanted || USERNAME_PATTERN.test(wanted);
-    setUsernameError(isValid ? '' : '3-64 chars, lowercase, numbers, hyphens, underscores.');
-    return isValid && !isLocked && save('username', () => updateProfile({ username: wanted || null }));
-  };
+  const saveUsername = async (text: string) =>
+    !isLocked && save('username', () => updateProfile({ username: text.trim() || null }));
 
   return (
     <>
@@ -49,6 +45,7 @@ export function ProfileForm({ profile }: { profile: UserProfile }) {
         <SettingsSubsectionTitle>Profile</SettingsSubsectionTitle>
         <div className="flex flex-col gap-5">
           <SelfSavingField
+            name="display_name"
             label="Display name"
             saved={profile.display_name ?? ''}
             onSave={saveName}
@@ -57,11 +54,12 @@ export function ProfileForm({ profile }: { profile: UserProfile }) {
             autoComplete="name"
           />
           <SelfSavingField
+            name="username"
             label="Username"
             saved={username ?? ''}
             onSave={saveUsername}
-            onEdit={() => setUsernameError('')}
-            error={isLocked ? usernameChangeCooldownText(changedAt) : usernameError}
+            faultOf={usernameFault}
+            error={isLocked ? usernameChangeCooldownText(changedAt) : ''}
             editHint={usernameChangeCooldownText(changedAt)}
             action={<SaveWord state={stateOf('username')} />}
             prefix="@"
@@ -101,31 +99,58 @@ export function ProfileForm({ profile }: { profile: UserProfile }) {
   );
 }
 
+const usernameFault = (wanted: string): string =>
+  !wanted || USERNAME_PATTERN.test(wanted) ? '' : '3-64 chars, lowercase, numbers, hyphens, underscores.';
+
 interface SelfSavingFieldProps extends Omit<ComponentProps<typeof Input>, 'prefix'> {
+  name: string;
   label: string;
   saved: string;
   /** Answers whether it was saved. */
   onSave: (text: string) => Promise<boolean>;
-  onEdit?: () => void;
-  /** What is wrong with another text than the saved one, and what there is to know about it. */
+  /** What is wrong with a text that can't be saved as it is; empty when nothing is. */
+  faultOf?: (text: string) => string;
+  /** What is wrong with any other text than the saved one, and what there is to know about it. */
   error?: string;
   editHint?: string;
   action?: ReactNode;
   prefix?: string;
 }
 
+/** What somebody has typed and gone away from, and why it isn't saved. */
+interface LeftText {
+  text: string;
+  problem: string;
+}
+
+const NOT_SAVED = 'This is not saved yet.';
+
 function SelfSavingField(props: SelfSavingFieldProps) {
-  const { label, saved, onSave, onEdit, error, editHint, action, prefix, ...rest } = props;
-  const [draft, setDraft] = useState<string | null>(null);
+  const { name, label, saved, onSave, faultOf, error, editHint, action, prefix, ...rest } = props;
+  const draftName = `profile:${name}`;
+  const [draft, setDraft] = useState(() => keptDraft<LeftText>(draftName)?.text ?? null);
+  const [problem, setProblem] = useState(() => keptDraft<LeftText>(draftName)?.problem ?? '');
   const text = draft ?? saved;
   const isEdited = text.trim() !== saved;
+  const edit = (next: string) => {
+    setDraft(next);
+    setProblem('');
+    keepDraft(draftName, next.trim() === saved ? undefined : { text: next, problem: NOT_SAVED });
+  };
   const save = async () => {
     if (!isEdited) return setDraft(null);
+    const fault = faultOf?.(text.trim()) ?? '';
+    setProblem(fault);
+    const isSaved = !fault && (await onSave(text));
     // What is typed meanwhile stays.
-    if (await onSave(text)) setDraft((now) => (now === draft ? null : now));
+    if (isSaved) setDraft((now) => (now === draft ? null : now));
+    if (keptDraft<LeftText>(draftName)?.text !== text) return;
+    const reason = fault || profileChangeError(useProfileStore.getState()) || NOT_SAVED;
+    keepDraft(draftName, isSaved ? undefined : { text, problem: reason });
   };
+  const shownError = error || problem;
   return (
-    <Field label={label} error={isEdited && error} hint={isEdited && !error && editHint} action={action}>
+    <Field label={label} error={isEdited && shownError} hint={isEdited && !shownError && editHint} action={action}>
       <div className="relative flex items-center">
         {prefix && (
           <span aria-hidden="true" className="pointer-events-none absolute left-3 text-sm text-ink-500">
@@ -135,10 +160,7 @@ function SelfSavingField(props: SelfSavingFieldProps) {
         <Input
           {...rest}
           value={text}
-          onChange={({ target }) => {
-            setDraft(prefix ? lowerCaseInPlace(target) : target.value);
-            onEdit?.();
-          }}
+          onChange={({ target }) => edit(prefix ? lowerCaseInPlace(target) : target.value)}
           onBlur={() => void save()}
           onKeyDown={(event) => {
             if (isSubmitEnterKey(event)) event.currentTarget.blur();
