@@ -44,14 +44,13 @@ export async function apiKeyStatus(providerIds: string[]): Promise<Record<string
   return { ...Object.fromEntries(providerIds.map((id) => [id, false])), ...Object.fromEntries(found) };
 }
 
-/** Where the store can't be used, no key has been kept either. */
-export async function forgetApiKey(providerId: string): Promise<void> {
-  let key: string | null;
+/** Answers whether it is gone: a store that is locked keeps it. */
+export async function forgetApiKey(providerId: string): Promise<boolean> {
   try {
-    key = await getApiKey(providerId);
+    if (await getApiKey(providerId)) await deleteApiKey(providerId);
+    return true;
   } catch (error) {
     reportHandled(error);
-    return;
+    return false;
   }
-  if (key) await deleteApiKey(providerId);
 }

@@ -34,18 +34,18 @@ const LLM_SETTINGS = '/api/user/llm-settings';
 const timeoutMs = REPLY_MS;
 
 export async function getAll(): Promise<LlmSettingsView> {
+  const offered = await fetchOffered();
   const settings = (await getStore()).get();
-  const [providerApiKeyStatus, offered] = await Promise.all([
-    apiKeyStatus(Object.keys(settings.providers)),
-    fetchOffered(),
-  ]);
-  return { ...settings, providerApiKeyStatus, ...offered };
+  return { ...settings, providerApiKeyStatus: await apiKeyStatus(Object.keys(settings.providers)), ...offered };
 }
 
 /** What the service itself offers; nothing while it can't be asked. */
 async function fetchOffered(): Promise<ReturnType<typeof readOffered> & Pick<LlmSettingsView, 'offeredError'>> {
+  const before = (await getStore()).noted('providersAtService');
   try {
-    return readOffered(await backendJson<Fields>(CREDENTIALS, { timeoutMs }));
+    const reply = await backendJson<Fields>(CREDENTIALS, { timeoutMs });
+    if (removedElsewhere(before, reply.credentials).length) await loadFromBackend();
+    return readOffered(reply);
   } catch (error) {
     reportHandled(error);
     console.error('[settings] Failed to fetch platform providers:', error);
@@ -61,6 +61,7 @@ export const saveProvider = (config: ProviderConfig, apiKey?: string): Promise<v
     const before = user.get();
     const after = withProvider(before, config);
     user.set({ ...after, activeProviderId: before.activeProviderId });
+    user.note('providersAtService', [...user.noted('providersAtService'), config.id]);
     // The provider is saved on both sides by now, whatever comes of making it the active one.
     if (after.activeProviderId !== before.activeProviderId) await choose(user, after);
   });
@@ -91,8 +92,23 @@ export const removeProvider = (id: string): Promise<void> =>
       throw error;
     }
     user.set(after);
-    await forgetApiKey(id);
+    user.note(
+      'providersAtService',
+      user.noted('providersAtService').filter((one) => one !== id),
+    );
+    await forgetApiKeys(user, [id]);
   });
+
+/** Whatever stays in a locked credential store is remembered, and goes later. */
+async function forgetApiKeys(user: UserSettings, ids: string[]): Promise<void> {
+  const settings = user.get();
+  const left: string[] = [];
+  user.note('keysToForget', [...user.noted('keysToForget'), ...ids]);
+  for (const id of user.noted('keysToForget')) {
+    if (!providerOf(settings, id) && !(await forgetApiKey(id))) left.push(id);
+  }
+  user.note('keysToForget', left);
+}
 
 const choiceOf = ({ activeProviderId, roleOverrides }: LlmSettings): string =>
   JSON.stringify([activeProviderId, roleOverrides]);
@@ -168,7 +184,20 @@ export async function testConnection(id: string, options: ConnectionTestOptions 
   }
 }
 
-/** Takes over what was set up on other devices. Providers of this one stay as they are; the choice of models follows. */
+/**
+ * Changes go to the service first: what it has listed and lists no more was removed on another device. A list that makes
+ * no sense in some place tells nothing about what is missing in it.
+ */
+function removedElsewhere(before: string[], credentials: unknown): string[] {
+  const listed = readCredentials(credentials);
+  const isWhole = Array.isArray(credentials) && credentials.length === Object.keys(listed).length;
+  return isWhole ? before.filter((id) => !Object.hasOwn(listed, id)) : [];
+}
+
+/**
+ * Takes over what was set up and removed on other devices. The providers that are left stay as they are here; the choice
+ * of models follows.
+ */
 export async function loadFromBackend(): Promise<void> {
   try {
     await changeSettings(async (user) => {
@@ -177,8 +206,11 @@ export async function loadFromBackend(): Promise<void> {
         backendJson<Fields>(CREDENTIALS, { authorization, timeoutMs }),
         backendJson<Fields>(LLM_SETTINGS, { authorization, timeoutMs }),
       ]);
-      const settings = user.get();
-      const known = { ...settings, providers: { ...readCredentials(credentials), ...settings.providers } };
+      const listed = readCredentials(credentials);
+      const before = user.noted('providersAtService');
+      const removed = removedElsewhere(before, credentials);
+      const settings = removed.reduce(withoutProvider, user.get());
+      const known = { ...settings, providers: { ...listed, ...settings.providers } };
       const active = isText(chosen.active_provider_id) ? providerOf(known, chosen.active_provider_id) : undefined;
       user.set({
         ...known,
@@ -187,6 +219,9 @@ export async function loadFromBackend(): Promise<void> {
           ? (chosen.role_overrides as LlmSettings['roleOverrides'])
           : settings.roleOverrides,
       });
+      await forgetApiKeys(user, removed);
+      const left = before.filter((id) => !removed.includes(id));
+      user.note('providersAtService', [...left, ...Object.keys(listed)]);
     });
     console.log('[settings] Synced from backend');
   } catch (error) {

@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
@@ -162,6 +162,45 @@ test('what was set up on another device is taken over, and what was set up here 
     providers: { mine: { label: 'Here' }, other: { id: 'other', label: 'There' } },
     providerApiKeyStatus: { mine: true, other: false },
   });
+});
+
+test('what was removed on another device goes here too, with its key; what the service never had stays', async () => {
+  const credentials = '/api/user/credentials';
+  await store.saveProvider(provider('mine'), 'key-1');
+  await store.saveProvider(provider('gone'), 'key-2');
+  await store.setActiveProvider('gone');
+  // An earlier build kept a provider here that the service had not taken.
+  const me = signIn.user;
+  const file = join(world.folder, me!.userId, 'settings.json');
+  const settings = JSON.parse(readFileSync(file, 'utf8'));
+  settings.llmSettings.providers.early = provider('early');
+  signInAnew(service);
+  await store.getAll();
+  writeFileSync(file, JSON.stringify(settings));
+  signIn.user = me;
+
+  await ask('DELETE', `${credentials}/gone`);
+  await ask('POST', '/api/user/llm-settings', { active_provider_id: 'mine', role_overrides: {} });
+
+  const known = async () => Object.keys((await store.getAll()).providers);
+  for (const failure of [
+    { status: 503 },
+    { status: 200, body: {} },
+    { status: 200, body: { credentials: [{ provider_id: 'mine' }] } },
+  ]) {
+    const undo = service.control.fail({ path: credentials, times: Number.POSITIVE_INFINITY, ...failure });
+    await store.loadFromBackend();
+    expect(await known()).toEqual(['mine', 'gone', 'early']);
+    undo();
+  }
+  world.hasStore = false;
+  expect((await store.getAll()).activeProviderId).toBe('mine');
+  expect(await known()).toEqual(['mine', 'early']);
+  // The locked store still has the key; it goes once that is open again.
+  expect([...world.keys.values()]).toEqual(['key-1', 'key-2']);
+  world.hasStore = true;
+  await store.loadFromBackend();
+  expect([...world.keys.values()]).toEqual(['key-1']);
 });
 
 test('a key of an earlier build is found and moves to its new place', async () => {

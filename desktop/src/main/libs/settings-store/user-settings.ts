@@ -10,11 +10,20 @@ import { authorize, type HeaderRecord } from '../backend-client';
 
 const KEY = 'llmSettings';
 
+/** Ids of providers that are remembered beside the settings. */
+export type ProviderNote =
+  /** The service has listed it: once it no longer does, it was removed on another device. */
+  | 'providersAtService'
+  /** It is gone, and its key couldn't be taken out of the credential store yet. */
+  | 'keysToForget';
+
 /** One user's settings for the length of an operation, also when somebody else signs in meanwhile. */
 export interface UserSettings {
   authorization: HeaderRecord;
   get: () => LlmSettings;
   set: (settings: LlmSettings) => void;
+  noted: (note: ProviderNote) => string[];
+  note: (note: ProviderNote, ids: string[]) => void;
 }
 
 let open: { userId: string; file: ReturnType<typeof openSettingsFile> } | null = null;
@@ -32,6 +41,8 @@ export async function getStore(): Promise<Omit<UserSettings, 'authorization'> & 
   return {
     userId,
     set,
+    noted: (note) => file.get<string[]>(note) ?? [],
+    note: (note, ids) => file.set(note, [...new Set(ids)]),
     get: () => {
       const stored = file.get<LlmSettings>(KEY) ?? { providers: {}, activeProviderId: null, roleOverrides: {} };
       const settings = withoutOldScheme(stored);

@@ -123,7 +123,7 @@ interface LeftText {
   problem: string;
 }
 
-const NOT_SAVED = 'This is not saved yet.';
+const NOT_SAVED = 'Not saved yet. Press Enter to save it.';
 
 function SelfSavingField(props: SelfSavingFieldProps) {
   const { name, label, saved, onSave, faultOf, error, editHint, action, prefix, ...rest } = props;

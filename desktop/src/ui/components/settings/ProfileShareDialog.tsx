@@ -17,8 +17,9 @@ const SAVED_SIZE = 1024;
 const COPIED_MS = 1600;
 
 async function readLink(signal: AbortSignal): Promise<string> {
-  const { share_url } = await apiJson<{ share_url: string }>('/api/user/profile/share-link', { signal });
-  return share_url;
+  const reply = await apiJson<{ share_url?: string } | undefined>('/api/user/profile/share-link', { signal });
+  if (!reply?.share_url) throw new Error('The service gave no link');
+  return reply.share_url;
 }
 
 interface ProfileShareDialogProps {
