@@ -1,10 +1,10 @@
 import { useCallback, useState } from 'react';
 import { asPlainObject, isPlainObject, isText } from '../../../shared/values';
-import { useReading } from '../../lib/useReading';
+import { type Reading, useReading } from '../../lib/useReading';
 import { apiJson } from '../../services/api-client';
 import type { Connection } from '../../store/useConnectionsStore';
 import { EmptyState } from '../shared/EmptyState';
-import { SpinnerLine } from '../shared/Spinner';
+import { Loaded } from '../shared/Loaded';
 import type { ConversationAgentProfile } from './conversations-with';
 import { personName } from './person';
 import { AgentsOfPerson, BackButton, type ListedAgent, Profile, ProfileMessageButton } from './profile-parts';
@@ -25,12 +25,15 @@ export function ConnectedUserProfile(props: ConnectedUserProfileProps) {
   const { user, requestedAgentSlug, conversationProfile, onBackToUser } = props;
   const { username, avatar_url: avatarUrl } = user;
   const [chosenSlug, setChosenSlug] = useState<string | null>(null);
-  const { agents, isLoading } = useSharedAgents(user);
+  const reading = useSharedAgents(username);
+  // What is known of them stands there until the service has answered.
+  const known = user.agents || isContactsPreviewMode() ? readAgents(user.agents) : undefined;
+  const shared = { ...reading, value: reading.value ?? known };
   const name = personName(user);
 
   const slug = requestedAgentSlug ?? chosenSlug;
   const fromConversation = conversationProfile?.slug === slug ? listed({ ...conversationProfile }) : undefined;
-  const agent = agents.find((one) => one.slug === slug) ?? fromConversation;
+  const agent = shared.value?.find((one) => one.slug === slug) ?? fromConversation;
   if (agent) {
     const back = () => {
       setChosenSlug(null);
@@ -50,28 +53,26 @@ export function ConnectedUserProfile(props: ConnectedUserProfileProps) {
     return (
       <div className="flex min-w-0 flex-1 flex-col gap-6 px-4 pt-6">
         <BackButton label="Back to contact" onBack={onBackToUser} />
-        {isLoading ? (
-          <SpinnerLine text="Loading agent info..." className="justify-center" />
-        ) : (
-          <EmptyState title="Agent info is unavailable." />
-        )}
+        <Loaded reading={reading} loading="Loading agent info..." failed="Agent info is unavailable">
+          {() => <EmptyState title="Agent info is unavailable." />}
+        </Loaded>
       </div>
     );
   }
   return (
     <Profile name={name} avatarUrl={avatarUrl} lines={[`@${username}`]}>
       {username && <ProfileMessageButton onCompose={() => props.onCompose(`@${username}`, name)} />}
-      {isLoading && agents.length === 0 ? (
-        <SpinnerLine text="Loading shared agents..." />
-      ) : (
-        <AgentsOfPerson
-          title="Shared Agents"
-          username={username}
-          agents={agents}
-          empty="No shared agents yet."
-          onOpen={setChosenSlug}
-        />
-      )}
+      <Loaded reading={shared} loading="Loading shared agents..." failed="The shared agents could not be loaded">
+        {(agents) => (
+          <AgentsOfPerson
+            title="Shared Agents"
+            username={username}
+            agents={agents}
+            empty="No shared agents yet."
+            onOpen={setChosenSlug}
+          />
+        )}
+      </Loaded>
     </Profile>
   );
 }
@@ -100,14 +101,12 @@ function SharedAgentProfile({ agent, address, back, onCompose }: SharedAgentProf
   );
 }
 
-/** What is known of them stands there until the service has answered. */
-function useSharedAgents({ username, agents: known }: Connection): { agents: ListedAgent[]; isLoading: boolean } {
+function useSharedAgents(username: string): Reading<ListedAgent[]> {
   const read = useCallback(async () => {
     const reply = await apiJson(`/api/connections/user/${encodeURIComponent(username)}/agents`);
     return readAgents(asPlainObject(reply)?.agents);
   }, [username]);
-  const { value, isLoading } = useReading(username && !isContactsPreviewMode() ? read : null);
-  return { agents: value ?? readAgents(known), isLoading };
+  return useReading(username && !isContactsPreviewMode() ? read : null);
 }
 
 const readAgents = (agents: unknown): ListedAgent[] =>
