@@ -89,7 +89,15 @@ test('a switch that was refused says so until it stands, also after a restart', 
   await expect.poll(study.text).not.toContain('Try again');
   await study.open('Scout II');
   await expect.poll(study.text).toContain('Try again');
+  await laptop.field('Description').fill('Finds things without a connection');
+  await press(pages[1]!, 'Save');
+  await expect.poll(laptop.text).toContain("We couldn't connect");
+  await laptop.lookAgain();
   await service.control.comeBack();
+  await press(pages[1]!, 'Save');
+  await expect
+    .poll(() => stored('/api/agents/ranger'))
+    .toMatchObject({ description: 'Finds things without a connection' });
   // Nobody has to open the agents again for it.
   await press(pages[0]!, 'Projects');
   await pages[0]!.reload();
