@@ -41,7 +41,7 @@ export function App() {
   const isWaiting = useAuthStore((state) => state.sessionError !== null);
   useEffect(() => {
     if (isLoading || isAuthenticated) return;
-    const idle = requestIdleCallback(preloadMainLayout);
+    const idle = requestIdleCallback(() => void preloadMainLayout());
     return () => cancelIdleCallback(idle);
   }, [isLoading, isAuthenticated]);
 

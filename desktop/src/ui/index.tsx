@@ -6,13 +6,17 @@ import { ErrorBoundary } from './components/shared/ErrorBoundary';
 import { keepFocus } from './components/shared/focus-handover';
 import { TooltipProvider } from './components/shared/Tooltip';
 import { dropHeldPresses } from './lib/held-keys';
+import { earlyMainLayout } from './main-layout';
 import { installErrorReporting } from './services/diagnostics';
+import { onDraftsRead } from './services/drafts';
 import { noteFailedDrawing, notesRead, useAppStore } from './store/useAppStore';
 import { useAuthStore } from './store/useAuthStore';
 import './styles.css';
 
 /** Longer than the back end takes to tell who is signed in, unless it has to renew the sign-in first. */
 const ANSWER_MS = 50;
+/** Before that, nobody sees the sentence that stands in for the main layout. */
+const LAYOUT_MS = 200;
 
 installErrorReporting();
 // Before anything in the page answers to a key.
@@ -20,13 +24,9 @@ addEventListener('keydown', dropHeldPresses, { capture: true });
 keepFocus();
 
 async function start(): Promise<void> {
-  // What is drawn before the answer would be replaced at once.
-  await Promise.race([
-    Promise.all([useAuthStore.getState().initialize(), notesRead]),
-    new Promise((resolve) => {
-      setTimeout(resolve, ANSWER_MS);
-    }),
-  ]);
+  // What is drawn before the answers would be replaced at once.
+  await atMost(ANSWER_MS, useAuthStore.getState().initialize(), notesRead);
+  if (useAuthStore.getState().user) await atMost(LAYOUT_MS, earlyMainLayout, new Promise<void>(onDraftsRead));
   createRoot(document.getElementById('root')!).render(
     <StrictMode>
       <ErrorBoundary onCaught={leaveConversation}>
@@ -38,6 +38,14 @@ async function start(): Promise<void> {
     </StrictMode>,
   );
 }
+
+const atMost = (milliseconds: number, ...answers: unknown[]): Promise<unknown> =>
+  Promise.race([
+    Promise.all(answers),
+    new Promise((resolve) => {
+      setTimeout(resolve, milliseconds);
+    }),
+  ]);
 
 /** What can't be drawn would fail again at once if it were opened by itself. */
 function leaveConversation(): void {

@@ -16,12 +16,10 @@ async function loadMainLayout(): Promise<Layout> {
 }
 
 /** Has it there before it is wanted. */
-export function preloadMainLayout(): void {
-  loadMainLayout().catch((error: unknown) => reportHandled(error));
-}
+export const preloadMainLayout = (): Promise<unknown> => loadMainLayout().catch(reportHandled);
 
-// Who has used it before needs it now; nobody else's first screen waits for it.
-if (hasConfirmedUser()) preloadMainLayout();
+/** Who has used it before needs it now; nobody else's first screen waits for it. */
+export const earlyMainLayout = hasConfirmedUser() ? preloadMainLayout() : undefined;
 
 /** The layout's component; undefined until it is there. */
 export function useMainLayout(): Layout | undefined {
