@@ -66,13 +66,14 @@ export function A2AMessageBubble(props: MessageBubbleProps) {
   const senderName = notice?.avatarName ?? senderLabel ?? shown.actionTargetName;
   // The other side is an agent: its owner has stepped in.
   const isByOwnerOfAgent = !isChannel && message.author_kind === 'human' && Boolean(conversation.counterpartyAgentName);
+  const isNamed = !notice && Boolean(senderLabel) && ((isChannel && isFromChannel) || isByOwnerOfAgent);
   const lines = notice
     ? [notice.label]
     : [
         labels.instructionTargetLabel && `To ${labels.instructionTargetLabel} only`,
         labels.privateAgentReplyLabel,
         labels.recipientLabel && `To ${labels.recipientLabel}`,
-        ((isChannel && isFromChannel) || isByOwnerOfAgent) && senderLabel,
+        isNamed && senderLabel,
       ].filter(Boolean);
   const isWaiting = message.status === 'sending' || message.status === 'queued';
   const hasState = !notice && (isOwn || isWaiting || (shown.isOwnAgentMessage && Boolean(message.push_status)));
@@ -121,7 +122,7 @@ export function A2AMessageBubble(props: MessageBubbleProps) {
           )}
         >
           {/* Who is speaking stands only beside the last message of a group. */}
-          <span className="sr-only">{isOwn ? 'You' : senderName}: </span>
+          {!isNamed && <span className="sr-only">{isOwn ? 'You' : senderName}: </span>}
           {lines.length > 0 && (
             <div className={mergeClassNames('text-sm', isOwn ? 'text-white' : 'text-ink-500')}>
               {lines.map((line, index) => (
@@ -131,6 +132,7 @@ export function A2AMessageBubble(props: MessageBubbleProps) {
               ))}
             </div>
           )}
+          {isNamed && <span className="sr-only">: </span>}
           {isQuoting && <Quote message={quoted} view={view} />}
           <Body meta={meta} isWithMeta={!attachments.length && !notice && !offer && !delivery}>
             {text && (

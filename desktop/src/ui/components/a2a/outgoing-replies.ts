@@ -48,6 +48,18 @@ function giveBack(conversationId: string, replies: WrittenReply[]): void {
   setReplyTarget(place, replies.find(({ target }) => target)?.target ?? replyTarget(place));
 }
 
+async function send(conversationId: string, reply: OutgoingReply): Promise<boolean> {
+  const isSame = user.same();
+  const { withoutArrived, replyToConversation } = useA2AStore.getState();
+  const uploads = reply.files?.flatMap(({ uploadId }) => uploadId ?? []) ?? [];
+  const left = await withoutArrived(conversationId, { content: reply.text, attachments: uploads });
+  if (!left || !isSame()) return false;
+  const { content, attachments } = left;
+  reply.text = content;
+  reply.files = reply.files?.filter(({ uploadId = '' }) => attachments.includes(uploadId));
+  return replyToConversation(conversationId, content, false, { attachments, replyToMessageId: reply.target?.id });
+}
+
 /** Sends it with the files of the composer and the message that it answers. True once the service has it, else it stands there again. */
 export function sendReply(conversationId: string, text: string): Promise<boolean> {
   const isSame = user.same();
@@ -63,9 +75,7 @@ export function sendReply(conversationId: string, text: string): Promise<boolean
   changeMessageFiles(place, () => []);
   return inOrder(conversationId, async () => {
     if (reply.isGivenBack || !isSame()) return false;
-    const attachments = files.flatMap(({ uploadId }) => uploadId ?? []);
-    const options = { attachments, replyToMessageId: reply.target?.id };
-    const isSent = await useA2AStore.getState().replyToConversation(conversationId, text, false, options);
+    const isSent = await send(conversationId, reply);
     if (!isSame()) return isSent;
     const settled = line.splice(0, isSent ? 1 : line.length);
     keep(conversationId, line);

@@ -10,7 +10,7 @@ import type { OpenConversation } from './open-conversation';
 import { a2aFetch, conversationPath, expectSuccess, isRefused } from './requests';
 import { type A2AAccess, type A2AActions, NO_ERROR, NO_SELECTION } from './types';
 import { beginFirstMessage, endFirstMessage, findFirstMessage } from './unanswered-first-message';
-import { beginReply, endReply, findReply } from './unanswered-replies';
+import { beginReply, endReply, findReply, withoutArrived } from './unanswered-replies';
 
 /** What was done is shown as done, however long the lists take to come. */
 const LONGEST_REFRESH_MS = 2000;
@@ -21,6 +21,7 @@ type ConversationActions = Pick<
   | 'setAgentProcessingEnabled'
   | 'acceptConversation'
   | 'rejectConversation'
+  | 'withoutArrived'
   | 'replyToConversation'
   | 'resolveConversation'
   | 'initiateConversation'
@@ -155,6 +156,17 @@ export function createConversationActions(
         return true;
       });
       return isTaken === true;
+    },
+
+    withoutArrived: async (id, reply) => {
+      const isSame = user.same();
+      try {
+        return await withoutArrived(id, reply);
+      } catch (error) {
+        reportHandled(error);
+        if (isSame()) set({ error: getErrorMessage(error, 'Failed to send reply') });
+        return null;
+      }
     },
 
     replyToConversation: async (

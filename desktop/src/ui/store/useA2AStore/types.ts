@@ -49,6 +49,12 @@ export interface ReplyOptions {
   replyToMessageId?: string | null;
 }
 
+export interface UnsentReply {
+  content: string;
+  /** Upload ids. */
+  attachments: string[];
+}
+
 /** Actions answer true when the service has taken them; else `error` says why. */
 export interface A2AActions {
   hydrateCache: () => Promise<void>;
@@ -71,6 +77,8 @@ export interface A2AActions {
   setAgentProcessingEnabled: (id: string, enabled: boolean) => Promise<boolean>;
   acceptConversation: (id: string, instructions?: string | null, messageId?: string | null) => Promise<boolean>;
   rejectConversation: (id: string, messageId?: string | null) => Promise<boolean>;
+  /** Leaves out of a reply what has arrived already; null when that can't be told now. */
+  withoutArrived: (id: string, reply: UnsentReply) => Promise<UnsentReply | null>;
   replyToConversation: (id: string, content: string, final?: boolean, options?: ReplyOptions) => Promise<boolean>;
   resolveConversation: (
     id: string,

@@ -6,7 +6,8 @@ import type { A2AMessage } from '../../../shared/a2a-records';
 import { keepDraft, keepDraftAtOnce, keptDraft } from '../../services/drafts';
 import { changeMessageFiles, draftTo, messageDraft, setMessageDraft, setReplyTarget } from '../message-drafts';
 import { registerUserReset } from '../user-reset';
-import { newTemporaryId } from './message-list';
+import { fetchNewestMessages, newTemporaryId } from './message-list';
+import type { UnsentReply } from './types';
 
 interface ReplyBody {
   content: string;
@@ -34,6 +35,20 @@ export function beginReply(conversationId: string, reply: ReplyBody): { id: stri
   return { id, isAgain };
 }
 
+/** Of a reply behind which more was written since it came back into the composer: what is still to be sent. */
+export async function withoutArrived(conversationId: string, reply: UnsentReply): Promise<UnsentReply> {
+  const earlier = keptDraft<UnansweredReply>(nameOf(conversationId));
+  if (!earlier || underWay.has(earlier.id) || !reply.content.startsWith(`${earlier.content}\n`)) return reply;
+  const hasArrived = findReply(await fetchNewestMessages(conversationId), earlier.id);
+  endReply(conversationId, earlier.id, true);
+  if (!hasArrived) return reply;
+  const sent = earlier.attachments.map(({ upload_id }) => upload_id);
+  return {
+    content: reply.content.slice(earlier.content.length + 1),
+    attachments: reply.attachments.filter((id) => !sent.includes(id)),
+  };
+}
+
 /** Forgets the reply once it is known what has become of it. */
 export function endReply(conversationId: string, id: string, isSettled: boolean): void {
   underWay.delete(id);
@@ -50,9 +65,10 @@ export function forgetArrived(conversationId: string, messages: A2AMessage[]): v
   if (!reply || underWay.has(reply.id) || !findReply(messages, reply.id)) return;
   endReply(conversationId, reply.id, true);
   const place = draftTo.conversation(conversationId);
-  const draft = messageDraft(place).trim();
-  if (draft !== reply.content && !draft.startsWith(`${reply.content}\n`)) return;
-  setMessageDraft(place, draft.slice(reply.content.length + 1));
+  const draft = messageDraft(place);
+  const isAlone = draft.trim() === reply.content;
+  if (!isAlone && !draft.startsWith(`${reply.content}\n`)) return;
+  setMessageDraft(place, isAlone ? '' : draft.slice(reply.content.length + 1));
   setReplyTarget(place, undefined);
   const sent = reply.attachments.map(({ upload_id }) => upload_id);
   changeMessageFiles(place, (files) => files.filter(({ uploadId = '' }) => !sent.includes(uploadId)));
