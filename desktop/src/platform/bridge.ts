@@ -51,7 +51,9 @@ const base64: Base64 = {
 
 export const encodeForPage = (message: ToPage): string => toWire(message, base64);
 
-type Answer = (text: string) => void;
+type Answer = (text: string, isPicture?: boolean) => void;
+
+const PICTURES = ['attachment:getPreview', 'picture:fetchPublic'];
 
 /** What has come so far of the files that a page sends; it goes with the page. */
 const begun = new WeakMap<Answer, Map<number, string>>();
@@ -76,7 +78,7 @@ export async function receiveFromPage(text: string, sender: Sender, answer: Answ
     const handler = handlers.get(channel);
     if (!handler) throw new Error(`No handler is registered for "${channel}"`);
     const value = await handler(sender, ...(args as never[]));
-    answer(encodeForPage({ kind: 'answer', id, value }));
+    answer(encodeForPage({ kind: 'answer', id, value }), PICTURES.includes(channel));
   } catch (error) {
     reportHandled(error);
     answer(encodeForPage({ kind: 'failure', id, message: error instanceof Error ? error.message : String(error) }));

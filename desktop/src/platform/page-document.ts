@@ -1,6 +1,6 @@
 import { reportHandled } from '../shared/report-handled';
 import type { DevtoolsSession } from './devtools';
-import { LAST, MORE, PAGE_RECEIVER } from './page-scripts';
+import { LANES, LAST, type Lane, MORE, PAGE_RECEIVER } from './page-scripts';
 
 /** So much at a time that the page has room to draw between two batches. */
 const BATCH_MESSAGES = 64;
@@ -10,27 +10,32 @@ const BATCH_CHARACTERS = 250_000;
 export interface PageDocument {
   readonly id: string;
   isOpen: boolean;
-  /** Sends an encoded message; what comes after the document has been left is dropped. */
-  send(text: string): void;
+  /**
+   * Sends an encoded message; what comes after the document has been left is dropped. A picture may take many seconds, so
+   * all else goes first.
+   */
+  send(text: string, isPicture?: boolean): void;
 }
 
-/** A long message, such as a picture, would hold up the page; the receiver puts its pieces together again. */
-function piecesOf(text: string): string[] {
+/** A long message would hold up the page; the receiver puts its pieces together again. */
+function piecesOf(text: string, lane: Lane): string[] {
   if (text.length <= BATCH_CHARACTERS) return [text];
   // With the flag no character is cut in two.
   const pieces = text.match(PIECE) ?? [];
-  return pieces.map((piece, index) => (index < pieces.length - 1 ? MORE : LAST) + piece);
+  return pieces.map((piece, index) => lane + (index < pieces.length - 1 ? MORE : LAST) + piece);
 }
 const PIECE = new RegExp(`.{1,${BATCH_CHARACTERS / 2}}`, 'gsu');
 
 export function pageDocument(session: DevtoolsSession, contextId: number, id: string): PageDocument {
   let waiting: string[] = [];
+  const pictures: string[] = [];
   let isSending = false;
 
   /** One batch is under way at a time, which keeps the order and lets the next one gather meanwhile. */
   async function sendWaiting(): Promise<void> {
     isSending = true;
-    while (document.isOpen && waiting.length) {
+    while (document.isOpen && (waiting.length || pictures.length)) {
+      if (!waiting.length) waiting.push(pictures.shift()!);
       let characters = 0;
       let count = 0;
       while (count < Math.min(waiting.length, BATCH_MESSAGES) && characters < BATCH_CHARACTERS) {
@@ -57,9 +62,10 @@ export function pageDocument(session: DevtoolsSession, contextId: number, id: st
   const document: PageDocument = {
     id,
     isOpen: true,
-    send(text) {
+    send(text, isPicture = false) {
       if (!document.isOpen) return;
-      for (const piece of piecesOf(text)) waiting.push(piece);
+      if (isPicture) pictures.push(...piecesOf(text, LANES.pictures));
+      else for (const piece of piecesOf(text, LANES.usual)) waiting.push(piece);
       if (!isSending) void sendWaiting();
     },
   };

@@ -13,9 +13,14 @@ export const WATCH_WORLD = 'kavu';
 
 /** Begins what the lines around the bridge script send; a message of the bridge itself begins with a brace. */
 export const NOTICE = 'notice:';
-/** Begin the pieces of a long message to the page; a whole one begins with a brace. */
+/**
+ * The pieces of a long message to the page begin with its lane, whose pieces come in order, and one of these signs; a whole
+ * message begins with a brace.
+ */
 export const MORE = '+';
 export const LAST = '=';
+export const LANES = { usual: 'u', pictures: 'p' } as const;
+export type Lane = (typeof LANES)[keyof typeof LANES];
 export type BridgeFault = { kind: 'bridge-fault'; name: string; message: string; stack: string };
 export type OpenRequest = { kind: 'open'; url: string };
 
@@ -34,13 +39,14 @@ export function bridgePrelude(bridgeScript: string, platform: string): string {
     notify({ kind: 'open', url: new URL(url, document.baseURI).href });
     return null;
   };
-  let begun = '';
+  const begun = {};
   const whole = (text) => {
-    if (text[0] === '{') return [text];
-    begun += text.slice(1);
-    if (text[0] === '${MORE}') return [];
-    const message = begun;
-    begun = '';
+    const lane = text[0];
+    if (lane === '{') return [text];
+    begun[lane] = (begun[lane] ?? '') + text.slice(2);
+    if (text[1] === '${MORE}') return [];
+    const message = begun[lane];
+    delete begun[lane];
     return [message];
   };
   const kavuTransport = {

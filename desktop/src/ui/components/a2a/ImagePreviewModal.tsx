@@ -5,7 +5,7 @@ import { formatFileSize } from '../../lib/format';
 import { Button } from '../shared/Button';
 import { Dialog } from '../shared/Dialog';
 import { mergeClassNames } from '../shared/mergeClassNames';
-import { attachmentKindTone, getAttachmentKindLabel, isSvgAttachment, shownFileName } from './attachments';
+import { attachmentKindTone, getAttachmentKindLabel, hasPreview, isSvgAttachment, shownFileName } from './attachments';
 import { useAttachmentPreviewSrc } from './useAttachmentPreviewSrc';
 
 interface ImagePreviewModalProps {
@@ -16,7 +16,7 @@ interface ImagePreviewModalProps {
 
 /** A picture of a message as large as the window allows. */
 export function ImagePreviewModal({ attachment, onClose, onOpen }: ImagePreviewModalProps) {
-  const url = useAttachmentPreviewSrc(attachment);
+  const url = useAttachmentPreviewSrc(attachment, hasPreview(attachment));
   const [brokenUrl, setBrokenUrl] = useState<string | null>(null);
   const name = shownFileName(attachment);
   return (

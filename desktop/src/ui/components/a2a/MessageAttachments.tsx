@@ -10,6 +10,7 @@ import { Tooltip } from '../shared/Tooltip';
 import { AttachmentFileIcon } from './AttachmentFileIcon';
 import {
   attachmentKindTone,
+  hasPreview,
   isImageAttachment,
   isSvgAttachment,
   isVideoAttachment,
@@ -54,7 +55,7 @@ const tileLook = 'relative overflow-hidden rounded-lg outline-offset-2 focus-vis
 const groundOf = (isOwn: boolean) => (isOwn ? 'bg-black/15 text-white' : 'bg-ink-900/5 text-ink-500');
 
 function ImageAttachment({ attachment, isOwn, onPreviewImage }: AttachmentProps) {
-  const url = useAttachmentPreviewSrc(attachment);
+  const url = useAttachmentPreviewSrc(attachment, hasPreview(attachment));
   const [brokenUrl, setBrokenUrl] = useState<string | null>(null);
   return (
     <button

@@ -29,6 +29,10 @@ export function shownFileName({ filename }: A2AAttachment): string {
 }
 
 export const isImageAttachment = ({ mime_type }: A2AAttachment): boolean => mime_type.startsWith('image/');
+/** A larger picture is not shown before it is opened. */
+const LARGEST_PREVIEW = 20 * 1024 * 1024;
+export const hasPreview = ({ size_bytes }: A2AAttachment): boolean => size_bytes <= LARGEST_PREVIEW;
+
 export const isVideoAttachment = ({ mime_type }: A2AAttachment): boolean => mime_type.startsWith('video/');
 export const isSvgAttachment = ({ mime_type, filename }: A2AAttachment): boolean =>
   mime_type.toLowerCase() === 'image/svg+xml' || fileExtension(filename) === 'svg';

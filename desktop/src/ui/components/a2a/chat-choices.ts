@@ -69,7 +69,9 @@ function ownOption(agent: AgentRecord, username: string, ownerLabel: string): Ag
 }
 
 function contactOption(contact: Contact, connections: Connection[]): AgentPickerOption {
-  const { address, name, description = '' } = contact;
+  const { address, name } = contact;
+  // Two lines of it are shown.
+  const description = contact.description?.slice(0, 300) ?? '';
   const { username, slug } = parseAgentAddress(address)!;
   const connection = connections.find((one) => normalizeAddress(one.username) === username.toLowerCase());
   const agentLabel = firstText(name, agentNameFromIdentity(address), slug) ?? address;

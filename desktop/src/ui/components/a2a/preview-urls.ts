@@ -2,7 +2,7 @@
  * Pictures and videos that came with messages, as object URLs. The least recently used ones go first once they take too
  * much memory, but never one that stands on the screen.
  */
-import { singleFlight } from '../../../shared/async';
+import { keyedQueue, singleFlight } from '../../../shared/async';
 import { reportHandled } from '../../../shared/report-handled';
 import type { AttachmentPreview, AttachmentPreviewRequest } from '../../../shared/types';
 import { decodeBase64 } from '../../services/base64';
@@ -17,6 +17,9 @@ interface Preview {
 }
 
 type Fetch = (request: AttachmentPreviewRequest) => Promise<AttachmentPreview>;
+
+/** A few messages can bring more than fits into memory. */
+const oneByOne = keyedQueue<'preview'>();
 
 export function createPreviewUrls(maxBytes = PREVIEW_URL_CACHE_MAX_BYTES) {
   /** The one used last stands at the end. */
@@ -54,7 +57,7 @@ export function createPreviewUrls(maxBytes = PREVIEW_URL_CACHE_MAX_BYTES) {
         const known = cached(key);
         if (known !== null) return known;
         const mine = owner;
-        const { dataBase64, mimeType } = await fetch(request);
+        const { dataBase64, mimeType } = await oneByOne('preview', () => fetch(request));
         const file = new Blob([decodeBase64(dataBase64)], { type: mimeType || 'application/octet-stream' });
         const content = /^video\//i.test(file.type) ? file : await harmlessPicture(file).catch(reportHandled);
         if (mine !== owner) throw new DOMException('Another user has signed in.', 'AbortError');

@@ -1,4 +1,5 @@
 import { useCallback, useState } from 'react';
+import { plainName } from '../../../shared/read-fields';
 import { asPlainObject, isPlainObject, isText } from '../../../shared/values';
 import { type Reading, useReading } from '../../lib/useReading';
 import { apiJson } from '../../services/api-client';
@@ -116,7 +117,7 @@ function listed({ slug, name, description, avatar_url }: Record<string, unknown>
   if (!isText(slug) || !slug) return undefined;
   return {
     slug,
-    name: isText(name) && name ? name : slug,
+    name: (isText(name) && plainName(name)) || slug,
     description: isText(description) ? description : '',
     avatarUrl: isText(avatar_url) ? avatar_url : null,
   };

@@ -4,6 +4,7 @@ import type { ReactNode } from 'react';
 import { channelLabel } from '../../lib/channels';
 import { AgentAvatar } from '../shared/AgentAvatar';
 import { Button } from '../shared/Button';
+import { CollapsibleText } from '../shared/CollapsibleText';
 import { EmptyState } from '../shared/EmptyState';
 import { List, ListItem } from '../shared/List';
 import type { Handles } from './channel-handles';
@@ -36,7 +37,11 @@ export const Profile = ({ name, avatarUrl, mark, lines, description, handles = [
             {line}
           </p>
         ))}
-        {description && <p className="max-w-md pt-2 text-pretty wrap-anywhere text-ink-600">{description}</p>}
+        {description && (
+          <div className="max-w-md pt-2">
+            <CollapsibleText text={description} maxLines={8} className="text-pretty wrap-anywhere text-ink-600" />
+          </div>
+        )}
         {handles.length > 0 && (
           <ul aria-label="Reachable on" className="flex flex-wrap justify-center gap-1.5 pt-2">
             {handles.map(([channel, handle]) => (

@@ -59,6 +59,7 @@ export function createConversationList({ get, set, user }: A2AAccess): Conversat
   /** Counts what the service has told of conversations. */
   let changes = 0;
   let reloadTimer: ReturnType<typeof setTimeout> | undefined;
+  let reloadDue = Number.POSITIVE_INFINITY;
   let copyTimer: ReturnType<typeof setTimeout> | undefined;
 
   const withHeld = (conversations: A2AConversation[]): A2AConversation[] =>
@@ -78,9 +79,14 @@ export function createConversationList({ get, set, user }: A2AAccess): Conversat
     }, delay);
   };
 
+  /** Later news puts off none that is due already: who writes without a pause would keep all others' messages away. */
   const reload = (delay: number) => {
+    const due = Date.now() + delay;
+    if (due >= reloadDue) return;
+    reloadDue = due;
     clearTimeout(reloadTimer);
     reloadTimer = setTimeout(() => {
+      reloadDue = Number.POSITIVE_INFINITY;
       void refresh();
       const sessionId = sessionInView();
       if (sessionId) void get().loadLinkedConversations(sessionId);
@@ -232,6 +238,7 @@ export function createConversationList({ get, set, user }: A2AAccess): Conversat
       held.clear();
       loadedAt = 0;
       clearTimeout(reloadTimer);
+      reloadDue = Number.POSITIVE_INFINITY;
       clearTimeout(copyTimer);
       copyTimer = undefined;
     },
