@@ -9,6 +9,9 @@ import { promisify } from 'node:util';
 /** More than anybody looks at, and than one answer can carry. */
 const LARGEST_FILE = 50 * 1024 * 1024;
 
+/** Sizes are asked for one by one; in a folder of more files nobody waits for them. */
+const MOST_SIZED = 5000;
+
 const KNOWN_COMMAND = 'node -p process.cwd()';
 
 /** A failure that the user can do something about, in words for them. */
@@ -37,7 +40,11 @@ export class Folder {
       throw hasCode(error, 'ENOTDIR') ? new FolderError(`"${path}" is a file.`) : error;
     });
     const listed = await Promise.all(
-      entries.map(async ({ name }): Promise<Listed | null> => {
+      entries.map(async (known): Promise<Listed | null> => {
+        const { name } = known;
+        if (entries.length > MOST_SIZED && !known.isSymbolicLink()) {
+          return { name, type: known.isDirectory() ? 'directory' : 'file' };
+        }
         const entry = join(place, name);
         // A link that leads nowhere is listed with its own size; what has gone meanwhile is not.
         const about = await stat(entry).catch(() => lstat(entry).catch(() => null));

@@ -29,11 +29,10 @@ export function treeEntries(files: unknown): FileTreeEntry[] {
 }
 
 /** A new listing of a folder; what is known of the folders in it stays. */
-export const relisted = (before: FileTreeEntry[] | null | undefined, entries: FileTreeEntry[]): FileTreeEntry[] =>
-  entries.map((entry) => {
-    const known = entry.type === 'dir' && before?.find(({ type, name }) => type === 'dir' && name === entry.name);
-    return known ? { ...known, ...entry } : entry;
-  });
+export function relisted(before: FileTreeEntry[] | null | undefined, entries: FileTreeEntry[]): FileTreeEntry[] {
+  const known = new Map(before?.flatMap((entry) => (entry.children ? [[entry.name, entry]] : [])));
+  return entries.map((entry) => (entry.type === 'dir' ? { ...known.get(entry.name), ...entry } : entry));
+}
 
 /** Changes the folder at a path. A path that leads nowhere gives the very same tree. */
 export function updateTreeAtPath<Tree extends FileTreeEntry[] | null>(

@@ -1,5 +1,6 @@
 import { Braces, File, FileText, Folder } from 'lucide-react';
 import type { KeyboardEvent } from 'react';
+import { showHiddenCharacters } from '../../../lib/hidden-characters';
 import type { FileTreeEntry } from '../../../store/file-tree';
 import { mergeClassNames } from '../../shared/mergeClassNames';
 
@@ -42,7 +43,7 @@ export function FileTreeNode(props: FileTreeNodeProps) {
       </span>
       <FileTreeIcon name={entry.name} type={entry.type} />
       <span className="min-w-0 truncate" title={entry.name}>
-        {entry.name}
+        {showHiddenCharacters(entry.name)}
       </span>
       {!isFolder && entry.size !== undefined && (
         <span className="ml-auto shrink-0 pl-2 text-xs text-ink-500 tabular-nums">{shortSize(entry.size)}</span>
