@@ -115,6 +115,13 @@ async function modeOnService(id: string): Promise<string> {
   return (await (await fetch(`${service.url}/api/chat/permission-mode/${id}`, { headers })).json()).permission_mode;
 }
 
+const modeElsewhere = (id: string, mode: string) =>
+  fetch(`${service.url}/api/chat/permission-mode`, {
+    method: 'POST',
+    headers: { Authorization: `Bearer ${service.control.issueTokens(userId).accessToken}` },
+    body: JSON.stringify({ thread_id: id, permission_mode: mode }),
+  });
+
 test('a permission mode is changed once at a time, here and elsewhere', async () => {
   const id = await client.start('#wait');
   await service.control.streamOpened(id);
@@ -130,11 +137,7 @@ test('a permission mode is changed once at a time, here and elsewhere', async ()
 
   // While nobody here follows the thread. The next prompt leaves the mode as it is there.
   await expect.poll(() => client.isFollowed(id)).toBe(false);
-  await fetch(`${service.url}/api/chat/permission-mode`, {
-    method: 'POST',
-    headers: { Authorization: `Bearer ${service.control.issueTokens(userId).accessToken}` },
-    body: JSON.stringify({ thread_id: id, permission_mode: 'bypassPermissions' }),
-  });
+  await modeElsewhere(id, 'bypassPermissions');
   await client.continue(id, 'Go on');
   await service.control.settled(id);
   expect(await modeOnService(id)).toBe('bypassPermissions');
@@ -147,6 +150,14 @@ test('a permission mode is changed once at a time, here and elsewhere', async ()
   await client.continue(id, '#permission');
   await client.until(() => client.session(id)?.permissionRequests.length);
   await chosen;
+
+  // Another device lets the agent do as it likes; here it still says that it asks.
+  await client.continue(id, 'Something else');
+  await service.control.settled(id);
+  await expect.poll(() => client.isFollowed(id)).toBe(false);
+  await modeElsewhere(id, 'bypassPermissions');
+  await client.continue(id, '#permission');
+  await client.until(() => client.session(id)?.permissionRequests.length);
 });
 
 test('a permission mode may be changed before the service has taken the first prompt, or when it has refused it', async () => {

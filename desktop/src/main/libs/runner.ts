@@ -40,6 +40,13 @@ export function runClaude(options: RunClaudeOptions): RunnerHandle {
   };
 }
 
+/**
+ * The service keeps the mode of a thread, where another device may have changed it since: an old one must not loosen it.
+ * But whoever reads that they will be asked is asked.
+ */
+const modeForThread = ({ permissionMode = 'default' }: LiveSession): PermissionMode | undefined =>
+  permissionMode === 'default' ? permissionMode : undefined;
+
 async function startTurn(options: RunClaudeOptions, signal: AbortSignal): Promise<void> {
   const { session } = options;
   try {
@@ -59,8 +66,9 @@ async function startTurn(options: RunClaudeOptions, signal: AbortSignal): Promis
           home_path: getHomePath(),
         }),
         agent_slug: agentSlug,
-        // The service keeps the mode of a thread, where another device may have changed it since.
-        permission_mode: session.claudeSessionId ? undefined : (options.permissionMode ?? session.permissionMode),
+        permission_mode: session.claudeSessionId
+          ? modeForThread(session)
+          : (options.permissionMode ?? session.permissionMode),
         resources: options.resources,
         queue_item_id: options.queueItemId,
       },
