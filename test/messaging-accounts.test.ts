@@ -191,6 +191,18 @@ test('a bridge that dies is gone at once and comes back by itself, also with the
   await expect.poll(() => stateOf('wechat')).toMatchObject({ status: 'connected' });
 });
 
+test('who logs an account out has to pair it again', async () => {
+  expect(await stateOf('whatsapp')).toMatchObject({ status: 'connected' });
+  await page.evaluate(async () => {
+    const { agents, whatsapp } = (globalThis as PageScope).desktopBridge;
+    await agents.logoutChannel('main', 'whatsapp', 'ada');
+    await whatsapp.startBridge('ada');
+  });
+  await expect.poll(() => stateOf('whatsapp')).toMatchObject({ status: 'qr' });
+  onPhone('whatsapp', { do: 'scan' });
+  await expect.poll(() => stateOf('whatsapp')).toMatchObject({ status: 'connected' });
+});
+
 test('the account of a deleted agent is no longer served', async () => {
   const status = await page.evaluate(async () => {
     const { agents, wechat } = (globalThis as PageScope).desktopBridge;

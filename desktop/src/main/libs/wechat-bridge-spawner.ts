@@ -98,6 +98,7 @@ function mediaOf({ mediaPath, mediaUrl, mediaFilename, mediaType }: Fields): Mes
 
 export const spawnWeChatBridge = bridges.start;
 export const stopWeChatBridge = bridges.stop;
+export const logOutOfWeChat = bridges.logOut;
 export const stopAllWeChatBridges = bridges.stopAll;
 export const cleanupOrphanedWeChatBridges = bridges.cleanupOrphans;
 export const getWeChatBridgeStatus = bridges.status;

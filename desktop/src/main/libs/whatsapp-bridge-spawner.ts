@@ -64,6 +64,7 @@ const bridges = new ChannelBridges({
 
 export const spawnWhatsAppBridge = bridges.start;
 export const stopWhatsAppBridge = bridges.stop;
+export const logOutOfWhatsApp = bridges.logOut;
 export const stopAllWhatsAppBridges = bridges.stopAll;
 export const cleanupOrphanedBridges = bridges.cleanupOrphans;
 export const getWhatsAppBridgeStatus = bridges.status;

@@ -4,8 +4,8 @@ import { withBridgesInStep } from '../libs/channel-bridges/in-step';
 import { broadcast, getSessionStore } from '../libs/session-hub';
 import { reconcileSessionsWithServer } from '../libs/startup-sync';
 import { stopSubscription } from '../libs/subscriptions';
-import { stopWeChatBridge } from '../libs/wechat-bridge-spawner';
-import { stopWhatsAppBridge } from '../libs/whatsapp-bridge-spawner';
+import { logOutOfWeChat, stopWeChatBridge } from '../libs/wechat-bridge-spawner';
+import { logOutOfWhatsApp, stopWhatsAppBridge } from '../libs/whatsapp-bridge-spawner';
 import { register } from './register';
 
 export function registerAgentChannels(): void {
@@ -32,7 +32,7 @@ export function registerAgentChannels(): void {
     'agents:saveChannelConfig': agents.saveChannelConfig,
     'agents:logoutChannel': async (slug, channel, accountId) => {
       await agents.logoutChannel(slug, channel, accountId);
-      await stopChannelBridge(channel, accountId);
+      await logOutOfChats(channel, accountId);
     },
     'agents:toggleChannel': async (slug, channel, accountId, enabled) => {
       await agents.toggleChannel(slug, channel, accountId, enabled);
@@ -40,7 +40,7 @@ export function registerAgentChannels(): void {
     },
     'agents:deleteChannelConfig': async (slug, channel, accountId) => {
       await agents.deleteChannelConfig(slug, channel, accountId);
-      await stopChannelBridge(channel, accountId);
+      await logOutOfChats(channel, accountId);
     },
     'agents:listFiles': (slug, path = '.') => agents.listFiles(slug, path),
     'agents:readFile': agents.readFile,
@@ -53,6 +53,11 @@ export function registerAgentChannels(): void {
 async function stopChannelBridge(channel: string, accountId: string): Promise<void> {
   if (channel === 'whatsapp') await stopWhatsAppBridge(accountId);
   if (channel === 'wechat') await stopWeChatBridge(accountId);
+}
+
+async function logOutOfChats(channel: string, accountId: string): Promise<void> {
+  if (channel === 'whatsapp') await logOutOfWhatsApp(accountId);
+  if (channel === 'wechat') await logOutOfWeChat(accountId);
 }
 
 /** Deletes the agent, then its conversations from this computer; the page hears of each before the answer. */

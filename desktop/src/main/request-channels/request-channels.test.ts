@@ -33,7 +33,7 @@ import { backendFetch, bodyText, terminalCreate, updateUserConfig } from '../lib
 import { broadcast, getSessionStore } from '../libs/session-hub';
 import { reconcileSessionsWithServer } from '../libs/startup-sync';
 import { stopSubscription } from '../libs/subscriptions';
-import { stopWeChatBridge } from '../libs/wechat-bridge-spawner';
+import { logOutOfWeChat } from '../libs/wechat-bridge-spawner';
 import { stopWhatsAppBridge } from '../libs/whatsapp-bridge-spawner';
 import { allRequestChannels, missingChannels, registerRequestChannels } from '.';
 
@@ -135,7 +135,7 @@ test('a channel that ends takes its bridge along', async () => {
   await ask('agents:logoutChannel', 'a', 'wechat', 'out');
   await ask('agents:deleteChannelConfig', 'a', 'telegram', 'x');
   expect(vi.mocked(stopWhatsAppBridge).mock.calls).toEqual([['off']]);
-  expect(vi.mocked(stopWeChatBridge).mock.calls).toEqual([['out']]);
+  expect(vi.mocked(logOutOfWeChat).mock.calls).toEqual([['out']]);
 });
 
 test('what the page leaves out has its default', async () => {

@@ -18,7 +18,7 @@ import { isChildRunning, readChildLines, startChildProgram, writeChildLine } fro
 import { terminatePid } from '../process-end';
 import { isRecordedProgram, openProcessFile, type ProcessRecord } from '../process-file';
 import { getScriptHostSpawnConfig, productScript } from '../script-host-runtime';
-import { accountFolder, openAccountFolder } from './account-folder';
+import { accountFolder, forgetSignIn, openAccountFolder } from './account-folder';
 import { type InboundMessage, relayInboundMessage } from './relay';
 
 export type BridgeChannel = 'wechat' | 'whatsapp';
@@ -98,11 +98,13 @@ export class ChannelBridges {
     return this.inTurn(accountId, () => this.startIn(era, accountId));
   };
 
-  readonly stop = (accountId: string): Promise<void> =>
+  readonly stop = (accountId: string): Promise<void> => this.inTurn(accountId, () => this.stopIn(accountId));
+
+  /** Whoever starts the account again has to pair it anew. */
+  readonly logOut = (accountId: string): Promise<void> =>
     this.inTurn(accountId, async () => {
-      this.fallen.delete(accountId);
-      const bridge = this.running.get(accountId);
-      if (bridge) await this.end(bridge);
+      await this.stopIn(accountId);
+      await forgetSignIn(this.kind.channel, accountId, await signedInUser());
     });
 
   readonly stopAll = async (): Promise<void> => {
@@ -200,6 +202,12 @@ export class ChannelBridges {
 
   private tell(accountId: string, status: ChannelBridgeState, details: Details = {}): void {
     pushToMainWindow(`${this.kind.channel}:status`, { accountId, status, ...details });
+  }
+
+  private async stopIn(accountId: string): Promise<void> {
+    this.fallen.delete(accountId);
+    const bridge = this.running.get(accountId);
+    if (bridge) await this.end(bridge);
   }
 
   private async startIn(era: object, accountId: string): Promise<void> {
