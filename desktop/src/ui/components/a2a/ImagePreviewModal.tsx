@@ -7,17 +7,19 @@ import { Dialog } from '../shared/Dialog';
 import { mergeClassNames } from '../shared/mergeClassNames';
 import { attachmentKindTone, getAttachmentKindLabel, hasPreview, isSvgAttachment, shownFileName } from './attachments';
 import { useAttachmentPreviewSrc } from './useAttachmentPreviewSrc';
+import { CANNOT_OPEN, type OpenFile, useFileOpening } from './useFileOpening';
 
 interface ImagePreviewModalProps {
   attachment: A2AAttachment;
   onClose: () => void;
-  onOpen: (attachment: A2AAttachment) => Promise<void>;
+  onOpen: OpenFile;
 }
 
 /** A picture of a message as large as the window allows. */
 export function ImagePreviewModal({ attachment, onClose, onOpen }: ImagePreviewModalProps) {
   const url = useAttachmentPreviewSrc(attachment, hasPreview(attachment));
   const [brokenUrl, setBrokenUrl] = useState<string | null>(null);
+  const { state, open } = useFileOpening(attachment, onOpen);
   const name = shownFileName(attachment);
   return (
     <Dialog
@@ -33,13 +35,8 @@ export function ImagePreviewModal({ attachment, onClose, onOpen }: ImagePreviewM
           {getAttachmentKindLabel(attachment)}
         </span>
         {formatFileSize(attachment.size_bytes)}
-        <Button
-          variant="secondary"
-          size="sm"
-          className="ml-auto"
-          onClick={() => void onOpen(attachment).catch(() => undefined)}
-        >
-          Open
+        <Button variant="secondary" size="sm" className="ml-auto" onClick={open}>
+          {{ idle: 'Open', opening: 'Opening...', error: CANNOT_OPEN }[state]}
         </Button>
       </div>
       {url && url !== brokenUrl ? (

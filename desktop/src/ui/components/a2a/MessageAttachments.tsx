@@ -1,7 +1,6 @@
 import { ExternalLink, Image, Play } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import type { A2AAttachment } from '../../../shared/a2a-records';
-import { reportHandled } from '../../../shared/report-handled';
 import { formatFileSize } from '../../lib/format';
 import { Button } from '../shared/Button';
 import { mergeClassNames } from '../shared/mergeClassNames';
@@ -17,10 +16,11 @@ import {
   shownFileName,
 } from './attachments';
 import { useAttachmentPreviewSrc } from './useAttachmentPreviewSrc';
+import { CANNOT_OPEN, type OpenFile, useFileOpening } from './useFileOpening';
 
 interface AttachmentActions {
   /** Fails when the file could not be opened. */
-  onOpen: (attachment: A2AAttachment) => Promise<void>;
+  onOpen: OpenFile;
   onPreviewImage: (attachment: A2AAttachment) => void;
 }
 
@@ -89,14 +89,27 @@ function ImageAttachment({ attachment, isOwn, onPreviewImage }: AttachmentProps)
 function VideoAttachment({ attachment, isOwn, onOpen }: AttachmentProps) {
   const name = shownFileName(attachment);
   const [isPlaying, setPlaying] = useState(false);
+  const [isMissing, setMissing] = useState(false);
+  const { state, open } = useFileOpening(attachment, onOpen);
   const poster = useAttachmentPreviewSrc(attachment, Boolean(attachment.thumbnail), 'thumbnail');
-  const url = useAttachmentPreviewSrc(attachment, isPlaying);
+  const url = useAttachmentPreviewSrc(attachment, isPlaying, 'original', () => {
+    setPlaying(false);
+    setMissing(true);
+  });
   const picture = poster && <img src={poster} alt="" className="absolute inset-0 size-full object-cover" />;
   const frame = mergeClassNames(tileLook, groundOf(isOwn), 'flex h-40 w-96 max-w-full items-center justify-center');
   let player: ReactNode;
   if (!isPlaying) {
     player = (
-      <button type="button" aria-label={`Play ${name}`} className={frame} onClick={() => setPlaying(true)}>
+      <button
+        type="button"
+        aria-label={`Play ${name}`}
+        className={frame}
+        onClick={() => {
+          setMissing(false);
+          setPlaying(true);
+        }}
+      >
         {picture}
         <span className="relative flex size-11 items-center justify-center rounded-full bg-black/55 text-white">
           <Play size={18} fill="currentColor" aria-hidden="true" />
@@ -125,50 +138,43 @@ function VideoAttachment({ attachment, isOwn, onOpen }: AttachmentProps) {
       </span>
     );
   }
+  const failure = state === 'error' ? CANNOT_OPEN : isMissing ? "Couldn't load — click to retry" : null;
   return (
     <span className="relative flex max-w-full">
       {player}
+      {failure && (
+        <span role="status" className="absolute top-1.5 left-1.5 rounded-sm bg-black/75 px-2 py-0.5 text-sm text-white">
+          {failure}
+        </span>
+      )}
       <Tooltip text="Open">
         <Button
           variant="ghost-icon"
           size="icon"
           aria-label={`Open ${name}`}
-          onClick={() => void onOpen(attachment).catch(() => undefined)}
+          onClick={open}
           className={mergeClassNames(
             'absolute right-1.5 bg-black/55 text-white hover:bg-black/75 hover:text-white',
             // The player has its own controls at the lower edge.
             isPlaying && url ? 'top-1.5' : 'bottom-1.5',
           )}
         >
-          <ExternalLink size={13} aria-hidden="true" />
+          {state === 'opening' ? <Spinner size={13} /> : <ExternalLink size={13} aria-hidden="true" />}
         </Button>
       </Tooltip>
     </span>
   );
 }
 
-const FAILED = "Couldn't open — click to retry";
-
 function FileAttachment({ attachment, isOwn, onOpen }: AttachmentProps) {
-  const [state, setState] = useState<'idle' | 'opening' | 'error'>('idle');
+  const { state, open } = useFileOpening(attachment, onOpen);
   const name = shownFileName(attachment);
-  const open = async () => {
-    if (state === 'opening') return;
-    setState('opening');
-    try {
-      await onOpen(attachment);
-      setState('idle');
-    } catch (error) {
-      reportHandled(error);
-      setState('error');
-    }
-  };
-  const status = { idle: formatFileSize(attachment.size_bytes), opening: 'Opening...', error: FAILED }[state];
+  const status = { idle: formatFileSize(attachment.size_bytes), opening: 'Opening...', error: CANNOT_OPEN }[state];
   return (
     <button
       type="button"
-      aria-label={state === 'error' ? `Open ${name}: ${FAILED}` : `Open ${name}`}
-      title={state === 'error' ? FAILED : `Open ${name}`}
+      aria-label={state === 'error' ? `Open ${name}: ${CANNOT_OPEN}` : `Open ${name}`}
+      title={state === 'error' ? CANNOT_OPEN : `Open ${name}`}
       onClick={open}
       className={mergeClassNames(
         'group flex w-full min-w-0 items-center gap-2 rounded-lg p-1.5 text-left text-sm outline-offset-2',

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useState } from 'react';
+import { useEffectEvent, useLayoutEffect, useState } from 'react';
 import type { A2AAttachment } from '../../../shared/a2a-records';
 import { reportHandled } from '../../../shared/report-handled';
 import { desktopBridge } from '../../services/desktop-bridge';
@@ -10,10 +10,13 @@ export function useAttachmentPreviewSrc(
   { id }: A2AAttachment,
   enabled = true,
   variant: 'original' | 'thumbnail' = 'original',
+  onFailure?: () => void,
 ): string | null {
   const uri = a2aAttachmentUrl(id, { inline: true });
   const key = previewKey({ uri, variant });
   const [loaded, setLoaded] = useState<{ key: string; url: string } | null>(null);
+
+  const fail = useEffectEvent(() => onFailure?.());
 
   useLayoutEffect(() => {
     const fetch = desktopBridge()?.getAttachmentPreview;
@@ -25,6 +28,7 @@ export function useAttachmentPreviewSrc(
       (error: unknown) => {
         reportHandled(error);
         console.error('Failed to load A2A attachment preview', error);
+        if (isCurrent) fail();
       },
     );
     return () => {
