@@ -157,6 +157,7 @@ test.runIf(process.env.KAVU_TEST_KEYRING)('a key that is refused can be sent aga
   expect(new Set(sent.map(({ provider_id }) => provider_id)).size).toBe(1);
   expect(await accessibilityFaults(page)).toEqual([]);
   await press(page, 'Remove OpenAI');
+  await press(page, 'Remove? OpenAI');
   await see('No custom credentials yet.');
 });
 

@@ -1,5 +1,4 @@
 /** Single secrets in the system's own credential store. Without one every call fails; nothing is kept elsewhere. */
-import { errorText } from '../shared/error-text';
 import type { CredentialStore } from './types';
 
 async function withEntry<Result>(
@@ -12,8 +11,10 @@ async function withEntry<Result>(
     // Unless it is named, Linux falls back to the kernel's keyring, which forgets all at the next start.
     return await use(new AsyncEntry(service, account, { linux: { store: 'secret-service' } }));
   } catch (error) {
-    const reason = errorText(error);
-    throw new Error(`The system's credential store cannot be used: ${reason}`, { cause: error });
+    // The reason is in the words of some library; it is logged as the cause.
+    throw new Error("The system's credential store cannot be used. Unlock it or set one up, then try again.", {
+      cause: error,
+    });
   }
 }
 

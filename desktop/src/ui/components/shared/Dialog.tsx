@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { Dialog as Parts } from 'radix-ui';
-import { type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react';
+import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Button } from './Button';
 import { wayBackTo } from './focus-handover';
 import { mergeClassNames } from './mergeClassNames';
@@ -29,7 +29,25 @@ interface DialogProps {
   closeLabel?: string;
   /** What was begun here must end here: until then the dialog stays. */
   isBusy?: boolean;
+  /** For what goes on without the dialog: says so to somebody who has waited, and lets them close it. */
+  leaveHint?: string;
   className?: string;
+}
+
+const PATIENCE_MS = 6000;
+
+/** Whether something has been going on for longer than anybody likes to look at. */
+function useIsSlow(isBusy: boolean): boolean {
+  const [isSlow, setSlow] = useState(false);
+  useEffect(() => {
+    if (!isBusy) return;
+    const timer = setTimeout(() => setSlow(true), PATIENCE_MS);
+    return () => {
+      clearTimeout(timer);
+      setSlow(false);
+    };
+  }, [isBusy]);
+  return isSlow;
 }
 
 /** A modal sheet over everything else; the focus stays in it and returns to where it was. */
@@ -45,6 +63,8 @@ export function Dialog(props: DialogProps) {
     size = 'sm',
     closeOnOutsidePress = true,
   } = props;
+  const canLeave = useIsSlow(open && props.isBusy === true) && props.leaveHint !== undefined;
+  const isHeld = props.isBusy && !canLeave;
   const goBack = useRef<() => void>(null);
   useLayoutEffect(() => {
     if (open) goBack.current = wayBackTo(document.activeElement);
@@ -52,11 +72,16 @@ export function Dialog(props: DialogProps) {
   const content = (
     <>
       {children}
+      {canLeave && (
+        <p role="status" className="text-pretty text-ink-500">
+          {props.leaveHint}
+        </p>
+      )}
       {footer && <div className="flex flex-wrap items-center justify-end gap-2 pt-1">{footer}</div>}
     </>
   );
   return (
-    <Parts.Root open={open} onOpenChange={(next) => !next && !props.isBusy && onClose()}>
+    <Parts.Root open={open} onOpenChange={(next) => !next && !isHeld && onClose()}>
       <Parts.Portal>
         <Parts.Overlay className="fixed inset-0 z-50 grid animate-appear place-items-center overflow-y-auto bg-scrim p-3 sm:p-6">
           <Parts.Content
@@ -101,7 +126,7 @@ export function Dialog(props: DialogProps) {
                 variant="ghost-icon"
                 size="icon"
                 aria-label={props.closeLabel ?? 'Close'}
-                disabled={props.isBusy}
+                disabled={isHeld}
                 className="absolute top-4 right-4"
               >
                 <X size={16} aria-hidden="true" />

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { isSubmitEnterKey } from '../../lib/keys';
 import { useChange } from '../../lib/useChange';
 import {
@@ -9,6 +9,7 @@ import {
   type PackageKind,
   searchMarketplacePlugins,
 } from '../../services/extensions';
+import { LEAVE_HINT } from './AddDialog';
 import { Button } from './Button';
 import { Dialog } from './Dialog';
 import { Field } from './Field';
@@ -58,22 +59,37 @@ export function InstallDialog(props: InstallDialogProps) {
   const install = useChange({ tell: setError });
   const current = tabs.find(({ id }) => id === form.tab)?.id ?? tabs[0].id;
 
+  const opening = useRef(0);
   const installFrom = async (source: InstallSource) => {
+    const own = opening.current;
     setChosen(source.source_type === 'marketplace' ? source.plugin_name : '');
     const isDone = await install.run(() => installPackage(source, kind, { scope, agentSlug, projectDir }));
     if (!isDone) return;
     onInstalled?.();
-    onOpenChange(false);
+    // Somebody who didn't wait may have opened it again for the next one.
+    if (own === opening.current) onOpenChange(false);
   };
   const close = () => {
-    setForm(empty);
-    setResults(null);
-    setError(null);
+    opening.current += 1;
+    // What goes on without the dialog may fail yet, and is then to be sent again.
+    if (!install.isBusy) {
+      setForm(empty);
+      setResults(null);
+      setError(null);
+    }
     onOpenChange(false);
   };
 
   return (
-    <Dialog open={open} onClose={close} isBusy={install.isBusy} title={title} description={description} size="md">
+    <Dialog
+      open={open}
+      onClose={close}
+      isBusy={install.isBusy}
+      leaveHint={LEAVE_HINT}
+      title={title}
+      description={description}
+      size="md"
+    >
       {error && <MessageBox tone="error">{error}</MessageBox>}
       <Tabs
         label="Install from"

@@ -31,8 +31,8 @@ export function DevicesSection() {
   const cellsOf = (device: UserDevice) => [
     <Connection key="connection" device={device} />,
     deviceLocation(device),
-    formatDeviceTime(device.connected_at),
-    formatDeviceTime(device.last_active_at),
+    <DeviceTime key="connected" time={device.connected_at} />,
+    <DeviceTime key="active" time={device.last_active_at} />,
     <div key="actions" className="flex flex-col items-end gap-1">
       {device.kind === 'oauth_connection' && (
         <Button
@@ -92,6 +92,8 @@ export function DevicesSection() {
     </>
   );
 }
+
+const DeviceTime = ({ time }: { time: string }) => <span className="whitespace-nowrap">{formatDeviceTime(time)}</span>;
 
 function Connection({ device }: { device: UserDevice }) {
   const details = deviceDetails(device);

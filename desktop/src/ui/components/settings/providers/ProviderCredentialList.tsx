@@ -2,6 +2,7 @@ import { KeyRound } from 'lucide-react';
 import type { ProviderConfig } from '../../../../shared/types';
 import { PROVIDER_LABELS } from '../../../lib/provider-types';
 import { Button } from '../../shared/Button';
+import { ConfirmButton } from '../../shared/ConfirmButton';
 import { List, ListItem } from '../../shared/List';
 import { SettingsSubsectionTitle } from '../../shared/SettingsSubsectionTitle';
 import { Chip } from '../../sidebar/Chip';
@@ -73,9 +74,15 @@ function ProviderCredentialCard(props: ProviderCredentialCardProps) {
           <Button variant="ghost" size="sm" aria-label={`Edit ${name}`} onClick={() => onEdit(id)}>
             Edit
           </Button>
-          <Button variant="destructive-ghost" size="sm" aria-label={`Remove ${name}`} onClick={() => onRemove(id)}>
+          <ConfirmButton
+            size="sm"
+            aria-label={`Remove ${name}`}
+            armed={{ 'aria-label': `Remove? ${name}` }}
+            confirm="Remove?"
+            onConfirm={() => onRemove(id)}
+          >
             Remove
-          </Button>
+          </ConfirmButton>
         </>
       }
     />
