@@ -1,5 +1,6 @@
 import { SquarePen } from 'lucide-react';
 import { useDeferredValue, useEffect, useMemo, useState } from 'react';
+import { onReturn } from '../../lib/on-return';
 import { useRoom } from '../../lib/room';
 import { useA2AStore } from '../../store/useA2AStore';
 import { Button } from '../shared/Button';
@@ -123,15 +124,6 @@ function useFreshList(isOn: boolean): void {
     const { ensureConversationsLoaded, loadConversations } = useA2AStore.getState();
     void ensureConversationsLoaded();
     void loadConversations(undefined, { silent: true });
-    const refresh = () => {
-      if (document.visibilityState !== 'visible') return;
-      void loadConversations(undefined, { silent: true, staleMs: CONVERSATION_LIST_STALE_MS });
-    };
-    window.addEventListener('focus', refresh);
-    document.addEventListener('visibilitychange', refresh);
-    return () => {
-      window.removeEventListener('focus', refresh);
-      document.removeEventListener('visibilitychange', refresh);
-    };
+    return onReturn(() => void loadConversations(undefined, { silent: true, staleMs: CONVERSATION_LIST_STALE_MS }));
   }, [isOn]);
 }

@@ -1,5 +1,6 @@
 import { Bot } from 'lucide-react';
 import { useEffect } from 'react';
+import { onReturn } from '../../lib/on-return';
 import { agentKey } from '../../store/agent-records';
 import { useAgentsStore } from '../../store/useAgentsStore';
 import { Button } from '../shared/Button';
@@ -50,15 +51,7 @@ export function AgentsView() {
 function useFreshAgents(): void {
   useEffect(() => {
     const { loadAgents } = useAgentsStore.getState();
-    const refresh = () => {
-      if (document.visibilityState === 'visible') void loadAgents(true);
-    };
     void loadAgents(true);
-    window.addEventListener('focus', refresh);
-    document.addEventListener('visibilitychange', refresh);
-    return () => {
-      window.removeEventListener('focus', refresh);
-      document.removeEventListener('visibilitychange', refresh);
-    };
+    return onReturn(() => void loadAgents(true));
   }, []);
 }

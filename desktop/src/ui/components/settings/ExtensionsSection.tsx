@@ -1,5 +1,6 @@
 import { type ReactNode, startTransition, useCallback, useEffect, useOptimistic, useState } from 'react';
 import type { UserContentTabContent } from '../../../shared/types';
+import { onReturn } from '../../lib/on-return';
 import { useChange } from '../../lib/useChange';
 import { disabledIn, type SwitchedContent, switched } from '../../store/switched-extensions';
 import { type UserContentTab, useSettingsStore } from '../../store/useSettingsStore';
@@ -30,6 +31,8 @@ export function ExtensionsSection() {
   const entry = useSettingsStore((state) => state.userContentTabs[tab]);
   const reload = useCallback(() => void useSettingsStore.getState().reloadUserContentTab(tab), [tab]);
   useEffect(() => void useSettingsStore.getState().loadUserContentTab(tab), [tab]);
+  // The files of skills and hooks are written in other programs.
+  useEffect(() => onReturn(reload), [reload]);
   return (
     <>
       <SettingsPageHeader

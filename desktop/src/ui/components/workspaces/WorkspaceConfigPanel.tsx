@@ -1,5 +1,6 @@
 import { type ReactNode, useCallback, useEffect, useState } from 'react';
 import type { WorkspaceContentTab } from '../../../shared/types';
+import { onReturn } from '../../lib/on-return';
 import { useAppStore } from '../../store/useAppStore';
 import { useWorkspaceStore } from '../../store/useWorkspaceStore';
 import { abbreviateHomeFolder } from '../panel/home-path';
@@ -60,6 +61,8 @@ function ProjectSettings({ workspaceId, tab, onTab }: ProjectSettingsProps) {
     [workspaceId, tab],
   );
   useEffect(() => void useWorkspaceStore.getState().loadContentTab(workspaceId, tab), [workspaceId, tab]);
+  // The files of skills and hooks are written in other programs.
+  useEffect(() => onReturn(reload), [reload]);
 
   const content = entry?.data?.tab === tab ? entry.data : null;
   const { loading = true, error = null } = entry ?? {};
