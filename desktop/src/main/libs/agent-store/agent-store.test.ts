@@ -114,6 +114,21 @@ test('an agent whose creation was heard, but not answered, is there', async () =
   await expect(store.createAgent('bea', card, config)).rejects.toThrow();
 });
 
+test('conversations find their working folder also after a change of the handle', async () => {
+  answer = () => ({ body: { name: 'Ada' } });
+  const plan = (slug: string) => join(folder(slug), 'workspace', 'plan.md');
+  mkdirSync(join(folder('ada'), 'workspace'), { recursive: true });
+  writeFileSync(plan('ada'), 'first things first');
+  await store.updateAgent('ada', card, config, 'v1', 'bea');
+  await store.updateAgent('bea', card, config, 'v2', 'ada');
+  await store.updateAgent('ada', card, config, 'v3', 'cleo');
+  for (const slug of ['ada', 'bea', 'cleo']) expect(readFileSync(plan(slug), 'utf8')).toBe('first things first');
+  // Whoever gets the handle next has a folder of their own.
+  await store.createAgent('ada', card, config);
+  expect(readdirSync(join(folder('ada'), 'workspace'))).toEqual([]);
+  expect(existsSync(plan('cleo'))).toBe(true);
+});
+
 test('an agent gets another handle only where its folder can follow', async () => {
   answer = () => ({ body: { slug: 'ada', name: 'Ada', project: { machine_id: 'there', machine_name: 'Study' } } });
   await expect(store.updateAgent('ada', card, config, 'v1', 'bea')).rejects.toThrow('This agent works on Study.');

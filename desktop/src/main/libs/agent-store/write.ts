@@ -10,6 +10,7 @@ import { reportHandled } from '../../../shared/report-handled';
 import type { AgentCard, AgentConfig, AgentProject, AgentRecord } from '../../../shared/types';
 import { agentDirIn, ensureWorkspaceIn, getUserRoot, isValidSlug, workspaceDirIn } from './folders';
 import { writeAgentIn } from './local-documents';
+import { isWayToWorkspace, leaveWayToWorkspace, removeWayToWorkspace } from './moved-workspace';
 import { fetchAgentDocs, type PersonaDocName, writeAgentDoc } from './persona-documents';
 import { buildLocalAgentFromServer, fetchStructuredAgentState, readAgent, type StructuredAgentState } from './read';
 import { buildDefaultProject, buildStructuredPayload, configPayload, isLocalAgent, validateConfig } from './records';
@@ -50,6 +51,7 @@ export async function createAgent(
     throw error;
   }
   try {
+    removeWayToWorkspace(userRoot, slug);
     writeAgentIn(userRoot, slug, given(soulMd), given(identityMd));
   } catch (error) {
     reportHandled(error);
@@ -119,7 +121,9 @@ export async function updateAgent(
   const userRoot = await getUserRoot();
   if (target !== slug) {
     if (!isValidSlug(target)) throw new Error(`Invalid new slug: "${target}"`);
-    if (existsSync(agentDirIn(userRoot, target))) throw new Error(`Agent with slug "${target}" already exists`);
+    if (existsSync(agentDirIn(userRoot, target)) && !isWayToWorkspace(userRoot, target)) {
+      throw new Error(`Agent with slug "${target}" already exists`);
+    }
   }
   const payload = buildStructuredPayload(target, card, config, movedProject(userRoot, slug, target, project));
   const documents: [PersonaDocName, 'soul_md' | 'identity_md', string][] = [];
@@ -144,6 +148,7 @@ export async function updateAgent(
   const saved: typeof documents = [];
   try {
     if (target !== slug && existsSync(agentDirIn(userRoot, slug))) {
+      removeWayToWorkspace(userRoot, target);
       renameSync(agentDirIn(userRoot, slug), agentDirIn(userRoot, target));
       folderMoved = true;
     }
@@ -162,6 +167,7 @@ export async function updateAgent(
         : `Agent update failed while saving markdown files (${reason}). Structured changes were rolled back; retry after fixing document access.`,
     );
   }
+  if (folderMoved) leaveWayToWorkspace(userRoot, slug, target);
   const agent = updated
     ? await buildLocalAgentFromServer(userRoot, target, updated)
     : await readAgent(target, userRoot);
