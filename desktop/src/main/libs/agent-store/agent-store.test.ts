@@ -129,6 +129,20 @@ test('conversations find their working folder also after a change of the handle'
   expect(existsSync(plan('cleo'))).toBe(true);
 });
 
+test('the folder of a deleted agent keeps nobody from its handle, and its files are kept', async () => {
+  mkdirSync(folder('ada'), { recursive: true });
+  mkdirSync(folder('bea'), { recursive: true });
+  writeFileSync(join(folder('bea'), 'old.txt'), 'work of years');
+  answer = () => ({ body: { name: 'Ada' } });
+  const rename = () => store.updateAgent('ada', card, config, 'v1', 'bea');
+  await expect(rename()).rejects.toThrow('Agent with slug "bea" already exists');
+  answer = (method, path) => (method === 'GET' && path === '/api/agents/bea' ? { status: 404 } : { body: {} });
+  expect(await rename()).toMatchObject({ slug: 'bea' });
+  expect(existsSync(join(folder('bea'), 'old.txt'))).toBe(false);
+  const kept = join(folder('bea'), '../../former-agents');
+  expect(readFileSync(join(kept, readdirSync(kept)[0]!, 'old.txt'), 'utf8')).toBe('work of years');
+});
+
 test('an agent gets another handle only where its folder can follow', async () => {
   answer = () => ({ body: { slug: 'ada', name: 'Ada', project: { machine_id: 'there', machine_name: 'Study' } } });
   await expect(store.updateAgent('ada', card, config, 'v1', 'bea')).rejects.toThrow('This agent works on Study.');

@@ -2,7 +2,8 @@
  * An agent's folder moves when its handle changes, while its conversations go on in the place where they began. So the
  * old handle keeps a way to the working folder, until another agent gets it.
  */
-import { existsSync, lstatSync, mkdirSync, readdirSync, rmSync, symlinkSync } from 'node:fs';
+import { existsSync, lstatSync, mkdirSync, readdirSync, renameSync, rmSync, symlinkSync } from 'node:fs';
+import { join } from 'node:path';
 import { reportHandled } from '../../../shared/report-handled';
 import { agentDirIn, workspaceDirIn } from './folders';
 
@@ -20,6 +21,16 @@ export function isWayToWorkspace(userRoot: string, slug: string): boolean {
   const folder = agentDirIn(userRoot, slug);
   if (!existsSync(folder) || readdirSync(folder).join() !== 'workspace') return false;
   return lstatSync(workspaceDirIn(userRoot, slug)).isSymbolicLink();
+}
+
+/** What an agent has left that is no more gives way. It is kept beside the agents: files of the user may be in it. */
+export function freeHandle(userRoot: string, slug: string): void {
+  removeWayToWorkspace(userRoot, slug);
+  const folder = agentDirIn(userRoot, slug);
+  if (!existsSync(folder)) return;
+  const kept = join(userRoot, 'former-agents');
+  mkdirSync(kept, { recursive: true });
+  renameSync(folder, join(kept, `${slug}-${Date.now()}`));
 }
 
 export function removeWayToWorkspace(userRoot: string, slug: string): void {

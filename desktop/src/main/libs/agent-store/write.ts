@@ -10,7 +10,7 @@ import { reportHandled } from '../../../shared/report-handled';
 import type { AgentCard, AgentConfig, AgentProject, AgentRecord } from '../../../shared/types';
 import { agentDirIn, ensureWorkspaceIn, getUserRoot, isValidSlug, workspaceDirIn } from './folders';
 import { writeAgentIn } from './local-documents';
-import { isWayToWorkspace, leaveWayToWorkspace, removeWayToWorkspace } from './moved-workspace';
+import { freeHandle, isWayToWorkspace, leaveWayToWorkspace, removeWayToWorkspace } from './moved-workspace';
 import { fetchAgentDocs, type PersonaDocName, writeAgentDoc } from './persona-documents';
 import { buildLocalAgentFromServer, fetchStructuredAgentState, readAgent, type StructuredAgentState } from './read';
 import { buildDefaultProject, buildStructuredPayload, configPayload, isLocalAgent, validateConfig } from './records';
@@ -121,7 +121,9 @@ export async function updateAgent(
   const userRoot = await getUserRoot();
   if (target !== slug) {
     if (!isValidSlug(target)) throw new Error(`Invalid new slug: "${target}"`);
-    if (existsSync(agentDirIn(userRoot, target)) && !isWayToWorkspace(userRoot, target)) {
+    const isLeft = existsSync(agentDirIn(userRoot, target)) && !isWayToWorkspace(userRoot, target);
+    // The folder of a deleted agent stays, and speaks for nobody.
+    if (isLeft && (await backendFetch(agentPath(target))).status !== 404) {
       throw new Error(`Agent with slug "${target}" already exists`);
     }
   }
@@ -148,7 +150,7 @@ export async function updateAgent(
   const saved: typeof documents = [];
   try {
     if (target !== slug && existsSync(agentDirIn(userRoot, slug))) {
-      removeWayToWorkspace(userRoot, target);
+      freeHandle(userRoot, target);
       renameSync(agentDirIn(userRoot, slug), agentDirIn(userRoot, target));
       folderMoved = true;
     }
