@@ -55,6 +55,12 @@ export const useReplyTarget = targets.use;
 export const setReplyTarget = (place: string, message: A2AMessage | undefined): void =>
   targets.set(place, message && { ...message, content: message.content.slice(0, 200), metadata: null });
 
+/** The slug of the user's own agent that is to help in the conversation which a draft begins. */
+const assistants = draftsOf<string>('message-assistant');
+
+export const setMessageAssistant = assistants.set;
+export const useMessageAssistant = assistants.use;
+
 export interface MessageFile extends ChosenFile {
   uploadId?: string;
 }
@@ -83,6 +89,8 @@ export function moveMessageDraft(from: string, to: string): void {
   if (from === to) return;
   const text = [messageDraft(to), messageDraft(from)].filter(Boolean).join('\n');
   const moved = messageFiles(from);
+  assistants.set(to, assistants.get(from) ?? assistants.get(to));
+  assistants.set(from, undefined);
   setMessageDraft(from, '');
   setMessageDraft(to, text);
   changeMessageFiles(from, () => NONE);

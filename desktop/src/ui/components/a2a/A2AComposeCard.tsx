@@ -3,7 +3,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { agentAddressOwner } from '../../../shared/agent-address';
 import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
-import { draftTo, useMessageDraft } from '../../store/message-drafts';
+import { draftTo, setMessageAssistant, useMessageDraft } from '../../store/message-drafts';
 import { useA2AStore } from '../../store/useA2AStore';
 import { useConnectionsStore } from '../../store/useConnectionsStore';
 import { Button } from '../shared/Button';
@@ -59,6 +59,7 @@ export function A2AComposeCard(props: A2AComposeCardProps) {
     if (id === null) return;
     setText('');
     files.clearAttachments();
+    setMessageAssistant(place, undefined);
     props.onSent?.();
   };
 

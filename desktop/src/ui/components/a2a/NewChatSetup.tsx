@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { keepDraft, keptDraft } from '../../services/drafts';
-import { draftTo, moveMessageDraft } from '../../store/message-drafts';
+import { draftTo, moveMessageDraft, setMessageAssistant, useMessageAssistant } from '../../store/message-drafts';
 import { useA2AStore } from '../../store/useA2AStore';
 import { useAgentsStore } from '../../store/useAgentsStore';
 import { useConnectionsStore } from '../../store/useConnectionsStore';
@@ -23,7 +23,6 @@ export function NewChatSetup({ onCancel }: { onCancel: () => void }) {
   const contacts = useContactsStore((state) => state.contacts);
   const connections = useConnectionsStore((state) => state.connections);
   const [chosenRecipient, setRecipient] = useState(() => keptDraft<string>(RECIPIENT) ?? '');
-  const [chosenAssistant, setAssistant] = useState('');
   useChoices();
 
   const recipients = useMemo(
@@ -32,6 +31,8 @@ export function NewChatSetup({ onCancel }: { onCancel: () => void }) {
   );
   const recipient = recipients.find(({ value }) => value === chosenRecipient) ?? recipients[0];
   useDraftThatFollows(recipient?.value);
+  const place = draftTo.address(recipient?.value ?? '');
+  const chosenAssistant = useMessageAssistant(place);
   const assistants = assistantOptions(profile, agents, recipient?.value ?? '');
   // The agent that somebody had at their side may be the one that they write to now.
   const assistant = assistants.find(({ value, disabled }) => value === chosenAssistant && !disabled) ?? assistants[0]!;
@@ -64,7 +65,7 @@ export function NewChatSetup({ onCancel }: { onCancel: () => void }) {
         emptyText="No local agents available"
         value={assistant.value}
         options={assistants}
-        onChange={setAssistant}
+        onChange={(slug) => setMessageAssistant(place, slug)}
       />
     </div>
   );

@@ -1,5 +1,6 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useMemo } from 'react';
 import { normalizeAddress, splitAddress, stripLeadingAt } from '../../../shared/agent-address';
+import { draftTo, setMessageAssistant, useMessageAssistant } from '../../store/message-drafts';
 import { useA2AStore } from '../../store/useA2AStore';
 import { useAgentsStore } from '../../store/useAgentsStore';
 import { type Connection, useConnectionsStore } from '../../store/useConnectionsStore';
@@ -19,7 +20,8 @@ export function ComposeToContact({ composeTarget }: { composeTarget: string }) {
   const profile = useProfileStore((state) => state.profile);
   const contacts = useContactsStore((state) => state.contacts);
   const connections = useConnectionsStore((state) => state.connections);
-  const [chosen, setChosen] = useState('');
+  const place = draftTo.address(composeTarget);
+  const chosen = useMessageAssistant(place);
   useEffect(() => {
     void useAgentsStore.getState().loadAgents();
     void useContactsStore.getState().loadContacts();
@@ -63,7 +65,7 @@ export function ComposeToContact({ composeTarget }: { composeTarget: string }) {
             emptyText="No local agents available"
             value={assistant.value}
             options={assistants}
-            onChange={setChosen}
+            onChange={(slug) => setMessageAssistant(place, slug)}
           />
         </div>
       }
