@@ -51,8 +51,8 @@ const rows = () => page.$$eval('main section > ul > li', (found) => found.map(({
 /** Beside the open conversation. */
 const openPanel = async (tab: string) => {
   await press(page, 'Projects');
-  const opener = await page.$('::-p-aria([name="Open panel"][role="button"])');
-  await opener?.click();
+  const toggle = (await page.waitForSelector('header button[aria-label$=" panel"]'))!;
+  if ((await toggle.evaluate(({ ariaLabel }) => ariaLabel)) === 'Open panel') await toggle.click();
   await choose(tab);
 };
 

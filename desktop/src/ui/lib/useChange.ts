@@ -1,6 +1,7 @@
 import { useCallback, useState } from 'react';
 import { errorText } from '../../shared/error-text';
 import { reportHandled } from '../../shared/report-handled';
+import { announce } from './announce';
 
 export interface Change {
   isBusy: boolean;
@@ -14,12 +15,14 @@ export interface Change {
 interface ChangeOptions {
   /** Said of a failure that has no words of its own. */
   failure?: string;
+  /** Told to people who don't see it done: "Removed." */
+  done?: string;
   /** Where several changes share the place of their error. */
   tell?: (error: string | null) => void;
 }
 
 /** What a form or a button has done elsewhere, and why it wasn't. */
-export function useChange({ failure, tell }: ChangeOptions = {}): Change {
+export function useChange({ failure, done, tell }: ChangeOptions = {}): Change {
   const [isBusy, setBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const show = tell ?? setError;
@@ -29,6 +32,7 @@ export function useChange({ failure, tell }: ChangeOptions = {}): Change {
       show(null);
       try {
         await work();
+        if (done) announce(done);
         return true;
       } catch (caught) {
         reportHandled(caught);
@@ -38,7 +42,7 @@ export function useChange({ failure, tell }: ChangeOptions = {}): Change {
         setBusy(false);
       }
     },
-    [failure, show],
+    [failure, done, show],
   );
   return { isBusy, error, run, forget: useCallback(() => show(null), [show]) };
 }

@@ -1,5 +1,6 @@
 import { SquarePen } from 'lucide-react';
 import { useDeferredValue, useEffect, useMemo, useState } from 'react';
+import { announce } from '../../lib/announce';
 import { onReturn } from '../../lib/on-return';
 import { useRoom } from '../../lib/room';
 import { useA2AStore } from '../../store/useA2AStore';
@@ -75,7 +76,7 @@ export function A2AConversationsPanel({ disableAutoLoad = false }: { disableAuto
               isSelected={conversation.id === selectedId}
               isTabStop={isTabStop}
               onSelect={() => useA2AStore.getState().selectConversation(conversation.id)}
-              onArchive={() => void useA2AStore.getState().archiveConversation(conversation.id)}
+              onArchive={() => void archive(conversation.id)}
               isArchiving={isArchiving}
               isActionMenuOpen={conversation.id === openMenuId}
               onActionMenuChange={(isOpen) =>
@@ -87,6 +88,10 @@ export function A2AConversationsPanel({ disableAutoLoad = false }: { disableAuto
       )}
     </section>
   );
+}
+
+async function archive(id: string): Promise<void> {
+  if (await useA2AStore.getState().archiveConversation(id)) announce('Archived.');
 }
 
 /** An open page says by itself what went wrong, where the user has just been at work. */

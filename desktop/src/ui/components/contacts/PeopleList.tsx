@@ -2,6 +2,7 @@ import { Unlink } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
+import { announce } from '../../lib/announce';
 import { type Connection, useConnectionsStore } from '../../store/useConnectionsStore';
 import { useProfileStore } from '../../store/useProfileStore';
 import { AgentAvatar } from '../shared/AgentAvatar';
@@ -103,6 +104,7 @@ function DisconnectDialog({ connection, onClose }: { connection: Connection; onC
     setError('');
     try {
       await useConnectionsStore.getState().remove(connection.id);
+      announce('Disconnected.');
       if (isSameUser(useConnectionsStore.getState().selectedUsername, connection.username)) choosePerson(null);
       onClose();
     } catch (failure) {

@@ -24,7 +24,7 @@ export const LEAVE_HINT = 'This takes longer than usual. You can close this: the
 /** Asks for what is to be added. It stays with all that was typed until that is done. */
 export function AddDialog(props: AddDialogProps) {
   const { open, onClose, title, submitLabel, isReady, add, onAdded, onReset, children } = props;
-  const { isBusy, error, run, forget } = useChange();
+  const { isBusy, error, run, forget } = useChange({ done: 'Added.' });
   const opening = useRef(0);
   const submit = async () => {
     const own = opening.current;

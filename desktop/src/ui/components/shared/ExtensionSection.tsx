@@ -49,8 +49,9 @@ export const PartlyReadContext = createContext(false);
 
 const ErrorContext = createContext<((error: string | null) => void) | undefined>(undefined);
 
-/** A change of one row. Why it failed stands above the list, since the row has no room for it. */
-export const useRowChange = (failure?: string): Change => useChange({ failure, tell: useContext(ErrorContext) });
+/** Takes a row away. Why it failed stands above the list, since the row has no room for it. */
+export const useRowRemoval = (failure?: string): Change =>
+  useChange({ failure, done: 'Removed.', tell: useContext(ErrorContext) });
 
 /** One kind of extension with all that stands around its list. Who shows it loads the list, and again after a change. */
 export function ExtensionSection<Item>(props: ExtensionSectionProps<Item>) {

@@ -56,7 +56,7 @@ export function InstallDialog(props: InstallDialogProps) {
   const [chosen, setChosen] = useState('');
   const [error, setError] = useState<string | null>(null);
   const search = useChange({ tell: setError });
-  const install = useChange({ tell: setError });
+  const install = useChange({ done: 'Installed.', tell: setError });
   const current = tabs.find(({ id }) => id === form.tab)?.id ?? tabs[0].id;
 
   const opening = useRef(0);

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { ConfirmButton } from './ConfirmButton';
-import { useRowChange } from './ExtensionSection';
+import { useRowRemoval } from './ExtensionSection';
 import { Spinner } from './Spinner';
 
 interface RowDeleteButtonProps {
@@ -11,7 +11,7 @@ interface RowDeleteButtonProps {
 
 /** Takes away a skill or a plugin, files and all, at the second press. */
 export function RowDeleteButton({ name, remove, onRemoved }: RowDeleteButtonProps) {
-  const { isBusy, run } = useRowChange();
+  const { isBusy, run } = useRowRemoval();
   return (
     <ConfirmButton
       size="none"

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { Button } from './Button';
-import { useRowChange } from './ExtensionSection';
+import { useRowRemoval } from './ExtensionSection';
 import { Spinner } from './Spinner';
 
 interface RowRemoveButtonProps {
@@ -13,7 +13,7 @@ interface RowRemoveButtonProps {
 
 /** Takes an entry away at the first press: it is typed in again as quickly. */
 export function RowRemoveButton({ what, remove, onRemoved, failure }: RowRemoveButtonProps) {
-  const { isBusy, run } = useRowChange(failure);
+  const { isBusy, run } = useRowRemoval(failure);
   return (
     <Button
       variant="ghost"

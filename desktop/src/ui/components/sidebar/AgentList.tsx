@@ -79,7 +79,7 @@ export function AgentList() {
 }
 
 function RemovalDialog({ agent: { slug, card }, onClose }: { agent: AgentRecord; onClose: () => void }) {
-  const { isBusy, error, run } = useChange();
+  const { isBusy, error, run } = useChange({ done: 'Deleted.' });
   const remove = async () => {
     const isDone = await run(async () => {
       if (!(await removeAgent(slug))) throw new Error(takeAgentsError() ?? 'The agent was not deleted.');

@@ -88,7 +88,7 @@ function HandleField({ form, slug, lastChangedAt, isTaken }: HandleFieldProps) {
   const isChanged = slug !== undefined && form.isChanged('slug');
   const isLocked = isUsernameChangeLocked(lastChangedAt);
   const cooldown = usernameChangeCooldownText(lastChangedAt);
-  const { isBusy, error, run, forget } = useChange();
+  const { isBusy, error, run, forget } = useChange({ done: 'Renamed.' });
   const rename = () =>
     run(async () => {
       if (!(await renameAgent(slug!, typed))) throw new Error(takeAgentsError() ?? 'The agent was not renamed.');

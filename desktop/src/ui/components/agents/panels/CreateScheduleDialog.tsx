@@ -56,7 +56,7 @@ export function CreateScheduleDialog({ agent, schedules, onClose, onCreated }: C
         timezone: Intl.DateTimeFormat().resolvedOptions().timeZone || 'UTC',
       },
   );
-  const { isBusy, error, run } = useChange({ failure: 'Failed to create schedule' });
+  const { isBusy, error, run } = useChange({ failure: 'Failed to create schedule', done: 'Schedule created.' });
   const [before] = useState(() => schedules.map(({ id }) => id));
   const sessions = useAppStore((state) => state.sessions);
   const threads = useMemo(() => listScheduleThreads(sessions, agent.slug, home), [sessions, agent.slug, home]);

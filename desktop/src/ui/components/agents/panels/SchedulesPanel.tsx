@@ -116,7 +116,7 @@ function ScheduleCard({ schedule, agent, onRefresh }: ScheduleCardProps) {
   const sessions = useAppStore((state) => state.sessions);
   const scope = describeScheduleThreadScope(schedule.thread_id, sessions, agent.project?.thread_id.trim() ?? '');
   const [isHistoryOpen, setHistoryOpen] = useState(false);
-  const { isBusy, error, run } = useChange({ failure: 'Failed to delete schedule' });
+  const { isBusy, error, run } = useChange({ failure: 'Failed to delete schedule', done: 'Deleted.' });
   const remove = () =>
     run(async () => {
       const query = `agent_slug=${encodeURIComponent(agent.slug)}&delete=true`;

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import type { ConnectionTestResult, ProviderConfig } from '../../../../shared/types';
+import { announce } from '../../../lib/announce';
 import { isSearchProvider, PROVIDER_LABELS, PROVIDER_PICKER_ORDER } from '../../../lib/provider-types';
 import { desktopBridge } from '../../../services/desktop-bridge';
 import { useSettingsStore } from '../../../store/useSettingsStore';
@@ -42,7 +43,10 @@ export function ProviderForm({ editingProvider, onClose }: ProviderFormProps) {
     setFailure('');
     const saved = config();
     newId.current = saved.id;
-    if (await useSettingsStore.getState().saveProvider(saved, apiKey.trim() || undefined)) return onClose();
+    if (await useSettingsStore.getState().saveProvider(saved, apiKey.trim() || undefined)) {
+      announce('Saved.');
+      return onClose();
+    }
     setFailure(useSettingsStore.getState().error ?? 'Failed to save provider');
     setSaving(false);
   };
