@@ -24,7 +24,7 @@ vi.mock('../../../platform', () => ({ app: { isPackaged: false, appFolder: proce
 
 const store = await import('.');
 
-type Answer = { status?: number; body?: unknown; hangUp?: boolean };
+type Answer = { status?: number; body?: unknown; type?: string; hangUp?: boolean };
 const requests: { method: string; path: string; body: Record<string, unknown> }[] = [];
 let answer: (method: string, path: string) => Answer = () => ({});
 let server: Server;
@@ -39,9 +39,9 @@ beforeAll(async () => {
   server = createServer(async (request, response) => {
     const { method = '', url = '' } = request;
     requests.push({ method, path: url, body: await readBody(request) });
-    const { status = 200, body = {}, hangUp } = answer(method, url);
+    const { status = 200, body = {}, type = 'application/json', hangUp } = answer(method, url);
     if (hangUp) request.socket.destroy();
-    else response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body));
+    else response.writeHead(status, { 'content-type': type }).end(JSON.stringify(body));
   });
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   world.url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
@@ -198,6 +198,16 @@ test("an agent's new thread is used also when it could not be stored, and that i
   expect(await store.ensureDedicatedThread('ada')).toBe('t1');
   expect(logged.mock.lastCall?.[1]).toMatchObject({ message: 'Read only' });
   logged.mockRestore();
+});
+
+test('a page of the network in between is no answer', async () => {
+  await store.saveChannelConfig('ada', 'wechat', 'us', {});
+  answer = () => ({ type: 'text/html', body: '<html>Sign in to this network</html>' });
+  const foreign = 'Something other than Kavu has answered';
+  await expect(store.deleteAgent('ada')).rejects.toThrow(foreign);
+  await expect(store.logoutChannel('ada', 'wechat', 'us')).rejects.toThrow(foreign);
+  await expect(store.syncLocalDesktopBridgeConfigs('ada')).rejects.toThrow(foreign);
+  expect(await store.enabledBridgeAccounts('wechat')).toEqual(['us']);
 });
 
 test('a blank budget is none, not one of nothing', () => {

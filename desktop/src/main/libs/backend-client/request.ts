@@ -139,7 +139,7 @@ export async function sendRenewed<Header extends HeaderRecord>(
   authorization: Header,
   isUrgent = false,
 ): Promise<Response> {
-  const answer = await send(authorization);
+  const answer = ofService(await send(authorization));
   if (answer.status !== 401) return answer;
   const token = await refreshSessionAfterUnauthorized(authorization, isUrgent).catch((error) => {
     reportHandled(error);
@@ -147,7 +147,14 @@ export async function sendRenewed<Header extends HeaderRecord>(
   });
   if (!token) return answer;
   drain(answer);
-  return send({ ...authorization, Authorization: `Bearer ${token}` });
+  return ofService(await send({ ...authorization, Authorization: `Bearer ${token}` }));
+}
+
+/** The service has no pages: one that counts as a success comes from some network in between, which did nothing. */
+function ofService(answer: Response): Response {
+  if (!answer.ok || !answer.headers.get('content-type')?.includes('text/html')) return answer;
+  drain(answer);
+  throw new SyntaxError(NOT_THE_SERVICE);
 }
 
 /**
@@ -232,9 +239,7 @@ export async function readRecord<Answer extends object>(answer: Response): Promi
 
 /** A request whose answer says nothing beyond its status. */
 export async function backendCall(path: string, options: BackendRequestOptions & FailureOptions = {}): Promise<void> {
-  const answer = await backendRequest(path, options);
-  drain(answer);
-  if (answer.headers.get('content-type')?.includes('text/html')) throw new Error(NOT_THE_SERVICE);
+  drain(await backendRequest(path, options));
 }
 
 /** Frees the connection of an answer that nobody reads. */
