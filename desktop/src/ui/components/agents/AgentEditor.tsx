@@ -171,7 +171,7 @@ function ContentTab({ tab, agent, form }: PanelProps) {
   }, [slug, known]);
   const loading = !entry || entry.loading;
   const unread = entry?.data?.unread;
-  const error = entry?.error ?? unread;
+  const error = entry?.error ?? (unread && `Not all of this could be read. ${unread}`);
   const problem = error && (
     <MessageBox
       tone="error"

@@ -1,10 +1,13 @@
 import type { ReactNode } from 'react';
 import type { LinkedWorkspaceGroup } from '../../../shared/types';
+import { machineIdFromWorkspaceId } from '../../../shared/workspace-id';
+import { computerLabel } from '../../lib/format';
 import { PartlyReadContext } from '../shared/ExtensionSection';
 import { MessageBox } from '../shared/MessageBox';
 import { mergeClassNames } from '../shared/mergeClassNames';
 import { PathText } from '../shared/PathText';
 import { Chip } from '../sidebar/Chip';
+import { useLocalMachine } from '../WorkspacePickerPopover/useLocalMachine';
 
 interface LinkedProjectsProps<Item> {
   groups: readonly LinkedWorkspaceGroup<Item>[];
@@ -33,11 +36,14 @@ export const LinkedProjects = <Item,>({ groups, noun, heading, children }: Linke
 
 function LinkedProjectBlock({ group, children }: { group: LinkedWorkspaceGroup; children: ReactNode }) {
   const { workspaceId, machineName, path, online, isCurrent, unread } = group;
+  const { id: localId } = useLocalMachine();
   return (
     <div className="flex flex-col gap-2 rounded-lg border border-line p-3">
       <div className="flex items-start gap-2">
         <div className="min-w-0 flex-1">
-          <div className="truncate font-medium text-ink-800">{machineName || workspaceId}</div>
+          <div className="truncate font-medium text-ink-800">
+            {computerLabel(machineName, machineIdFromWorkspaceId(workspaceId), localId)}
+          </div>
           <div className="text-sm text-ink-500">
             <PathText path={path || workspaceId} />
           </div>
@@ -51,7 +57,7 @@ function LinkedProjectBlock({ group, children }: { group: LinkedWorkspaceGroup; 
           {isCurrent ? 'active here' : online ? 'available on device' : 'offline on device'}
         </Chip>
       </div>
-      {unread && <MessageBox tone="error">{unread}</MessageBox>}
+      {unread && <MessageBox tone="error">{`Could not be read. ${unread}`}</MessageBox>}
       <PartlyReadContext value={unread !== undefined}>{children}</PartlyReadContext>
     </div>
   );

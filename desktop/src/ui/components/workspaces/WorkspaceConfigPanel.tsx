@@ -1,5 +1,7 @@
 import { type ReactNode, useCallback, useEffect, useState } from 'react';
 import type { WorkspaceContentTab } from '../../../shared/types';
+import { machineIdFromWorkspaceId } from '../../../shared/workspace-id';
+import { computerLabel } from '../../lib/format';
 import { onReturn } from '../../lib/on-return';
 import { useAppStore } from '../../store/useAppStore';
 import { useWorkspaceStore } from '../../store/useWorkspaceStore';
@@ -17,6 +19,7 @@ import { SkillsSection } from '../shared/SkillsSection';
 import { SpinnerLine } from '../shared/Spinner';
 import { Tabs } from '../shared/Tabs';
 import { StatusDot } from '../sidebar/ProjectsDevicesPanel';
+import { useLocalMachine } from '../WorkspacePickerPopover/useLocalMachine';
 
 const WORKSPACE_CONFIG_TABS = [
   { id: 'skills', label: 'Skills' },
@@ -55,6 +58,8 @@ interface ProjectSettingsProps {
 
 function ProjectSettings({ workspaceId, tab, onTab }: ProjectSettingsProps) {
   const project = useAppStore(({ workspaces }) => workspaces.find((one) => one.workspaceId === workspaceId));
+  const { id: localId } = useLocalMachine();
+  const computer = computerLabel(project?.machine, machineIdFromWorkspaceId(workspaceId), localId);
   const entry = useWorkspaceStore(({ contentTabsById }) => contentTabsById[workspaceId]?.[tab]);
   const reload = useCallback(
     () => void useWorkspaceStore.getState().reloadContentTab(workspaceId, tab),
@@ -87,7 +92,7 @@ function ProjectSettings({ workspaceId, tab, onTab }: ProjectSettingsProps) {
           </h1>
           <p className="mt-1 flex items-center gap-2 text-ink-500">
             <StatusDot status={project?.status ?? 'offline'} />
-            {[statusTexts.get(project?.status) ?? 'Offline', project?.machine].filter(Boolean).join(' · ')}
+            {[statusTexts.get(project?.status) ?? 'Offline', project?.machine && computer].filter(Boolean).join(' · ')}
           </p>
         </header>
         {error && (
