@@ -34,6 +34,7 @@ function Form({ formKey }: { formKey: string }) {
   const isTaken = useSlugTaken(slug);
   const defaultWorkspacePath = useDefaultWorkspacePath(slug);
 
+  const canCreate = !isCreating && fields.name.trim() !== '' && slug !== '' && !isTaken;
   const create = async () => {
     setCreating(true);
     const { workspace } = fields;
@@ -51,7 +52,13 @@ function Form({ formKey }: { formKey: string }) {
 
   return (
     <section aria-label="New Agent" className="min-w-0 flex-1 overflow-y-auto">
-      <div className="mx-auto flex w-full max-w-[52rem] flex-col gap-8 px-8 py-8 max-sm:px-4 max-sm:py-5">
+      <form
+        className="mx-auto flex w-full max-w-[52rem] flex-col gap-8 px-8 py-8 max-sm:px-4 max-sm:py-5"
+        onSubmit={(event) => {
+          event.preventDefault();
+          if (canCreate) void create();
+        }}
+      >
         <header data-app-guidance="agent-settings" className="flex flex-wrap items-center gap-x-5 gap-y-3">
           <AvatarChoice
             url={photo.url ?? fields.avatar_url}
@@ -84,7 +91,7 @@ function Form({ formKey }: { formKey: string }) {
             >
               Cancel
             </Button>
-            <Button disabled={isCreating || !fields.name.trim() || !slug || isTaken} onClick={() => void create()}>
+            <Button type="submit" disabled={!canCreate}>
               {isCreating && <Spinner />}
               {isCreating ? 'Saving...' : 'Create'}
             </Button>
@@ -96,7 +103,7 @@ function Form({ formKey }: { formKey: string }) {
           draft?.cloneWarning && <MessageBox tone="warning">{draft.cloneWarning}</MessageBox>
         )}
         <BasicsPanel form={form} slugTaken={isTaken} defaultWorkspacePath={defaultWorkspacePath} />
-      </div>
+      </form>
     </section>
   );
 }

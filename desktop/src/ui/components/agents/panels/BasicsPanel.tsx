@@ -36,6 +36,7 @@ export function BasicsPanel({ form, slug, slugLastChangedAt, slugTaken, defaultW
         <SavedPart form={form} names={['name']} slug={slug}>
           <Field label="Name" hint="Display name shown in chats and the agent list. You can change it anytime.">
             <Input
+              autoFocus={slug === undefined}
               value={fields.name}
               placeholder="My Agent"
               onChange={({ target }) => change({ name: target.value })}
