@@ -158,6 +158,13 @@ test('a permission mode is changed once at a time, here and elsewhere', async ()
   await modeElsewhere(id, 'bypassPermissions');
   await client.continue(id, '#permission');
   await client.until(() => client.session(id)?.permissionRequests.length);
+
+  await client.continue(id, 'Something else');
+  await service.control.settled(id);
+  await expect.poll(() => client.isFollowed(id)).toBe(false);
+  await modeElsewhere(id, 'acceptEdits');
+  await client.send({ type: 'permission.mode.check', payload: { sessionId: id } });
+  await client.until(() => client.session(id)?.permissionMode === 'acceptEdits');
 });
 
 test('a permission mode may be changed before the service has taken the first prompt, or when it has refused it', async () => {

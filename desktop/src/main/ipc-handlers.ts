@@ -18,6 +18,7 @@ import {
   workspaceList,
   workspaceSelect,
 } from './client-events/workspaces';
+import { checkPermissionMode } from './libs/session-history';
 import { broadcast, getSessionStore } from './libs/session-hub';
 import { UserChangedError } from './libs/session-runtime';
 import type { SessionStore } from './libs/session-store';
@@ -31,6 +32,7 @@ const handlers: { [Type in ClientEventType]: ClientEventHandler<Type> } = {
   'session.stop': sessionStop,
   'session.delete': sessionDelete,
   'permission.mode': permissionMode,
+  'permission.mode.check': (store, { sessionId }) => checkPermissionMode(store, sessionId),
   'session.ensure-default': sessionEnsureDefault,
   'session.subscribe-thread': sessionSubscribeThread,
   'workspace.list': workspaceList,

@@ -30,7 +30,7 @@ export async function sendFirstHistoryPage(
     tellNews = tell;
   };
   const newestPage = besides(fetchConversationPage(sessionId, undefined, limit));
-  void sendPermissionMode(store, sessionId);
+  void checkPermissionMode(store, sessionId);
   const summary = await syncThreadFromServer(store, sessionId, { background, announce });
   if (!summary) {
     sendRefusedPrompt(store, sessionId);
@@ -51,7 +51,8 @@ export async function sendFirstHistoryPage(
 }
 
 /** The service acts by the thread's mode, which may have been set on another device; the page must not show another. */
-async function sendPermissionMode(store: SessionStore, sessionId: string): Promise<void> {
+export async function checkPermissionMode(store: SessionStore, sessionId: string): Promise<void> {
+  if (isFirstPromptUnderWay(store, sessionId)) return;
   const known = store.getSession(sessionId)?.permissionMode;
   try {
     const permissionMode = await whileCurrent(store, fetchPermissionMode(sessionId));

@@ -94,6 +94,8 @@ export interface ClientEventPayloads {
   'session.stop': { sessionId: string };
   'session.delete': { sessionId: string };
   'permission.mode': { sessionId: string; permissionMode: PermissionMode };
+  /** The user begins to write: what the composer says of the mode should be what the service has. */
+  'permission.mode.check': { sessionId: string };
   'session.ensure-default': { agentSlug: string };
   'session.subscribe-thread': { threadId: string; agentSlug: string };
   'workspace.list': undefined;

@@ -1,4 +1,4 @@
-import { useCallback } from 'react';
+import { useCallback, useEffect } from 'react';
 import type { ClientEvent, PermissionMode } from '../../../shared/types';
 import { useAppStore } from '../../store/useAppStore';
 import { permissionModeMenuOptions } from './permission-modes';
@@ -11,6 +11,12 @@ export function usePermissionMode(sendEvent: (event: ClientEvent) => void) {
   const isPending = useAppStore(({ activeSessionId, sessions }) =>
     Boolean(sessions[activeSessionId ?? '']?.pendingPermissionMode),
   );
+
+  // Nobody here follows a session at rest, and another device may have changed its mode since it was opened.
+  const writingTo = useAppStore(({ activeSessionId, prompt }) => (prompt ? activeSessionId : null));
+  useEffect(() => {
+    if (writingTo) sendEvent({ type: 'permission.mode.check', payload: { sessionId: writingTo } });
+  }, [writingTo, sendEvent]);
 
   const choose = useCallback(
     (permissionMode: PermissionMode) => {
