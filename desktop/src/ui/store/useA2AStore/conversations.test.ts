@@ -144,6 +144,17 @@ test('what was written meanwhile is read from the last position, and nothing bet
   expect([shown(), store().nextMessagesBefore?.id]).toEqual([['m70', 'm71'], 'm70']);
 });
 
+test('whoever has read to the beginning is offered nothing older after a new message', async () => {
+  await open('c', [2], { has_more: true, next_before: { created_at: 't', id: 'm2' } });
+  const older = store().loadOlderMessages();
+  await (await take('before_id=m2')).answer({ messages: [message(1)], has_more: false });
+  await older;
+  void store().loadMessages('c');
+  const page = { messages: [message(2), message(3)], has_more: true, next_before: { created_at: 't', id: 'm2' } };
+  await (await take('c/messages')).answer(page);
+  expect([shown(), store().hasMoreMessages]).toEqual([['m1', 'm2', 'm3'], false]);
+});
+
 test('a conversation counts as read while the user sees it', async () => {
   useAppStore.setState({ activeTab: 'conversations' });
   await open('c', [1]);

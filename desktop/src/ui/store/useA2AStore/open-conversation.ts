@@ -70,6 +70,8 @@ export function createOpenConversation({ get, set, user }: A2AAccess, list: Conv
   let inFlight: AbortController | undefined;
   let queued: Refresh | undefined;
   let retryTimer: ReturnType<typeof setTimeout> | undefined;
+  /** It is known where the older pages begin. Without a next one the beginning has been reached. */
+  let isPaged = false;
   /** How far each conversation has been followed. */
   const positions = new Map<string, number>();
   /** Up to when each one was told to be read. */
@@ -92,14 +94,15 @@ export function createOpenConversation({ get, set, user }: A2AAccess, list: Conv
   });
 
   function apply(conversationId: string, afterSequence: number | undefined, { messages, lastPage }: Collected): void {
-    const { messages: shown, nextMessagesBefore } = get();
+    const { messages: shown } = get();
     const known = new Set(messages.map(({ id }) => id));
     // More was written since than a page holds: what lies between would be missing without a sign of it.
     const isBehind =
       afterSequence === undefined && lastPage.has_more === true && !shown.some(({ id }) => known.has(id));
     const kept = isBehind ? shown.filter(({ status }) => status === 'sending') : shown;
     if (isBehind) user.overtake('older');
-    const keepsPaging = !isBehind && (afterSequence !== undefined || nextMessagesBefore !== null);
+    const keepsPaging = !isBehind && (afterSequence !== undefined || isPaged);
+    isPaged ||= !keepsPaging;
     set({
       ...withMessages(conversationId, mergeA2AMessages(kept, messages)),
       commerce: parseDealCommerce(lastPage.commerce) ?? null,
@@ -225,6 +228,7 @@ export function createOpenConversation({ get, set, user }: A2AAccess, list: Conv
 
     selectConversation: (id) => {
       queued = undefined;
+      isPaged = false;
       clearTimeout(retryTimer);
       user.overtake('older');
       inFlight?.abort();
@@ -267,6 +271,7 @@ export function createOpenConversation({ get, set, user }: A2AAccess, list: Conv
       inFlight?.abort();
       inFlight = undefined;
       queued = undefined;
+      isPaged = false;
       clearTimeout(retryTimer);
       positions.clear();
       readMarks.clear();
