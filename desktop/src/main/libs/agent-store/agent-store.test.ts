@@ -126,7 +126,11 @@ test('conversations find their working folder also after a change of the handle'
   // Whoever gets the handle next has a folder of their own.
   await store.createAgent('ada', card, config);
   expect(readdirSync(join(folder('ada'), 'workspace'))).toEqual([]);
-  expect(existsSync(plan('cleo'))).toBe(true);
+  for (const slug of ['bea', 'cleo']) expect(readFileSync(plan(slug), 'utf8')).toBe('first things first');
+  // Also one that was made on another device.
+  answer = () => ({ body: { agents: [{ slug: 'bea', name: 'Bea' }] } });
+  await store.getAll();
+  expect(readdirSync(join(folder('bea'), 'workspace'))).toEqual([]);
 });
 
 test('the folder of a deleted agent keeps nobody from its handle, and its files are kept', async () => {

@@ -4,6 +4,7 @@ import { responseErrorMessage } from '../../../shared/api-errors';
 import { reportHandled } from '../../../shared/report-handled';
 import type { AgentRecord } from '../../../shared/types';
 import { agentsDirIn, ensureWorkspaceIn, getUserRoot } from './folders';
+import { removeWayToWorkspace } from './moved-workspace';
 import { EMPTY_AGENT_DOCS_STATE, fetchAgentDocsBestEffort } from './persona-documents';
 import { type MappedAgent, mapServerAgent } from './records';
 import { agentPath, backendFetch } from './request';
@@ -22,6 +23,7 @@ export async function getAll(): Promise<AgentRecord[]> {
     const slug = serverAgent?.slug;
     if (typeof slug !== 'string' || !slug) return [];
     try {
+      removeWayToWorkspace(userRoot, slug);
       const mapped = mapServerAgent(serverAgent, ensureWorkspaceIn(userRoot, slug));
       return [{ slug, ...mapped, ...EMPTY_AGENT_DOCS_STATE }];
     } catch (error) {
