@@ -28,10 +28,19 @@ export function AvatarChoice(props: AvatarChoiceProps) {
   const { url, name, slug, label = `Change the picture of ${name}`, accept = PHOTO_TYPES, onPhoto, onShuffle } = props;
   const chooser = useRef<HTMLInputElement>(null);
   const [running, setRunning] = useState<'upload' | 'shuffle' | null>(null);
+  const [isUnreadable, setUnreadable] = useState(false);
   const isHeld = props.disabled || running !== null;
   const run = (kind: 'upload' | 'shuffle', change: Promise<unknown>) => {
     setRunning(kind);
     void change.finally(() => setRunning(null));
+  };
+  /** Whatever a file calls itself: the picture that there is goes only for another one. */
+  const upload = async (file: File) => {
+    const picture = await createImageBitmap(file).catch(() => null);
+    setUnreadable(!picture);
+    if (!picture) return;
+    picture.close();
+    await onPhoto(file);
   };
   const choose = () => chooser.current?.click();
   return (
@@ -68,6 +77,11 @@ export function AvatarChoice(props: AvatarChoiceProps) {
       <Button variant="text" size="none" disabled={isHeld} onClick={choose} className="h-7 text-sm">
         {running === 'upload' ? 'Uploading...' : 'Change photo'}
       </Button>
+      {isUnreadable && (
+        <p role="alert" className="max-w-40 text-center text-sm text-balance text-error">
+          This file is not a picture.
+        </p>
+      )}
       <input
         ref={chooser}
         type="file"
@@ -78,7 +92,7 @@ export function AvatarChoice(props: AvatarChoiceProps) {
           const file = target.files?.[0];
           // Emptied, so that the same file can be chosen again.
           target.value = '';
-          if (file) run('upload', onPhoto(file));
+          if (file) run('upload', upload(file));
         }}
       />
     </div>
