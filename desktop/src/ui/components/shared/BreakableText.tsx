@@ -1,4 +1,5 @@
 import { Fragment } from 'react';
+import { showOverrides } from '../../lib/hidden-characters';
 
 /** Longer than any word, and short enough to be laid out at once. */
 export const LONG_WORD = /(\S{250})(?=\S)/u;
@@ -8,7 +9,7 @@ export const LONG_WORD = /(\S{250})(?=\S)/u;
  * length where each letter moves the next one ("AAAA…"): minutes for a message that anybody can write.
  */
 export const BreakableText = ({ text }: { text: string }) =>
-  text
+  showOverrides(text)
     .split(LONG_WORD)
     .filter(Boolean)
     .map((piece, index) => (

@@ -1,6 +1,7 @@
 import { memo, type ReactNode, useEffect, useMemo, useState } from 'react';
 import Markdown from 'react-markdown';
 import { reportHandled } from '../../../shared/report-handled';
+import { BreakableText } from '../shared/BreakableText';
 import { mergeClassNames } from '../shared/mergeClassNames';
 import { elements } from './markdown/elements';
 import { isHugeTable, withinTime } from './markdown/limits';
@@ -59,7 +60,13 @@ const ADDRESS = /https?:|www\./i;
 /** Is read again only when its own text has changed. */
 const Block = memo(function Block({ source, continues }: MarkdownBlock) {
   const line = source.trim();
-  if (PLAIN.test(line) && !ADDRESS.test(line)) return <p>{line}</p>;
+  if (PLAIN.test(line) && !ADDRESS.test(line)) {
+    return (
+      <p>
+        <BreakableText text={line} />
+      </p>
+    );
+  }
   const content = read(source);
   return continues ? <div className={`piece continues-${continues}`}>{content}</div> : content;
 });
@@ -73,5 +80,9 @@ function read(source: string): ReactNode {
   } catch (error) {
     reportHandled(error);
   }
-  return <p className="whitespace-pre-wrap">{source}</p>;
+  return (
+    <p className="whitespace-pre-wrap">
+      <BreakableText text={source} />
+    </p>
+  );
 }

@@ -1,5 +1,7 @@
 import { extractChannelDisplayText } from '../../../../shared/format';
+import { plainName } from '../../../../shared/read-fields';
 import { channelLabel } from '../../../lib/channels';
+import { isMisleadingName } from '../../a2a/names';
 import { CollapsibleText } from '../../shared/CollapsibleText';
 import { mergeClassNames } from '../../shared/mergeClassNames';
 import type { UserMessageEvent } from '../transcript';
@@ -10,14 +12,17 @@ import { ResourceChip } from './ResourceChip';
 
 /** A prompt: the user's own at the right; what others and the platform wrote at the left. */
 export function UserMessageBubble({ event }: { event: UserMessageEvent }) {
-  const { prompt, authorRole, senderName, taskMetadata, resources } = event;
+  const { prompt, authorRole, taskMetadata, resources } = event;
+  const senderName = event.senderName && plainName(event.senderName);
   const isPlatform = authorRole === 'platform';
   const isInbound = isPlatform || (authorRole ? authorRole === 'external' : Boolean(senderName));
   const text = isInbound && !isPlatform ? extractChannelDisplayText(prompt) : prompt;
   const channel = channelLabel(event.channel);
   const isPlain = isPlatform || !channel;
 
-  const sender = isPlatform ? 'Kavu platform notification' : senderName || (!isInbound && channel && 'You');
+  // Others choose their names themselves.
+  const name = isInbound && senderName && isMisleadingName(senderName) ? 'Somebody else' : senderName;
+  const sender = isPlatform ? 'Kavu platform notification' : name || (!isInbound && channel && 'You');
   const heading = [sender, channel && `via ${channel}`].filter(Boolean).join(' ');
   const header = heading && (
     <p className={mergeClassNames('truncate text-sm text-ink-500', !isInbound && 'px-1 text-right')}>{heading}</p>

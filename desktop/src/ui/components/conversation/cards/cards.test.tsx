@@ -33,6 +33,7 @@ test.each([
     { authorRole: 'external', senderName: 'Ada', channel: 'SLACK', prompt: '[from: x]\nHi' },
     'left: Ada via Slack | Hi',
   ],
+  [{ authorRole: 'external', senderName: '\u202eYou', channel: 'a2a' }, 'left: Somebody else via A2A | Hello'],
   [{ authorRole: 'platform', prompt: '[Budget]\nHi' }, 'left: Kavu platform notification | [Budget]\nHi'],
   [{ resources: [{ uri: 'u', title: 'a.pdf', size: 2048 }] }, 'right: Hello | a.pdf | 2 KB'],
 ])('a message with %j reads %j', (fields, text) => expect(bubble(fields)).toBe(text));

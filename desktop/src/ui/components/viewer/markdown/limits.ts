@@ -4,6 +4,7 @@
  */
 import type { Construct } from 'micromark-util-types';
 import type { Processor } from 'unified';
+import { showOverrides } from '../../../lib/hidden-characters';
 import { LONG_WORD } from '../../shared/BreakableText';
 
 interface Node {
@@ -95,6 +96,7 @@ export const limitElements = () => (tree: Node) => {
     const { properties, tagName, children } = node;
     count += 1;
     if (children && tagName !== 'code') node.children = children.flatMap(breakLongWords);
+    if (node.type === 'text' && node.value) node.value = showOverrides(node.value);
     // Such a cell costs as much as all that it covers.
     for (const span of ['colSpan', 'rowSpan']) if (Number(properties?.[span]) > 100) delete properties?.[span];
   });

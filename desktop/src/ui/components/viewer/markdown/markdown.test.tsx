@@ -187,6 +187,6 @@ test('no text holds up the page', async () => {
 });
 
 test('what nests too deep to be read is shown as it came', () =>
-  expect(draw({ text: `Before\n\n${'<div>'.repeat(5000)}` })).toMatch(
+  expect(draw({ text: `Before\n\n${'<div>'.repeat(5000)}` }).replaceAll('<wbr/>', '')).toMatch(
     /<p>Before<\/p><p [^>]*>(&lt;div&gt;){5000}<\/p>/,
   ));
