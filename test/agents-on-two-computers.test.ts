@@ -124,7 +124,13 @@ test('a schedule whose answer is lost stands once, and one that is deleted elsew
   // Nine in Tokyo, wherever the user is.
   expect(new Date(task.next_run_at).getUTCHours()).toBeLessThan(2);
   await expect.poll(laptop.text).toContain('Water the plants');
+  await press(pages[0]!, 'Agents');
+  await study.open('Scout II');
+  await study.openTab('Schedules');
+  await expect.poll(study.text).toContain('Water the plants');
   await stored(`/api/schedule/${task.id}?agent_slug=ranger`, 'DELETE');
+  await study.lookAgain();
+  await expect.poll(study.text).toContain('No scheduled tasks yet.');
   await press(pages[1]!, 'Delete Unnamed task');
   await press(pages[1]!, 'Confirm');
   await expect.poll(laptop.text).toContain('No scheduled tasks yet.');

@@ -1,6 +1,7 @@
 import { MessageCircle } from 'lucide-react';
 import { type ComponentType, useCallback, useEffect, useState } from 'react';
 import type { AgentEditorTab, AgentRecord } from '../../../shared/types';
+import { onReturn } from '../../lib/on-return';
 import { useReading } from '../../lib/useReading';
 import { desktopBridge } from '../../services/desktop-bridge';
 import { SAVED_AT_ONCE } from '../../store/agent-fields';
@@ -166,8 +167,10 @@ function ContentTab({ tab, agent, form }: PanelProps) {
   const entry = useAgentsStore(({ editorTabCache }) => editorTabCache[slug]?.[known]);
   const refresh = useCallback(() => useAgentsStore.getState().reloadEditorTab(slug, known), [slug, known]);
   useEffect(() => {
+    const { loadEditorTab } = useAgentsStore.getState();
     // They run, fail and end while nobody looks.
-    void useAgentsStore.getState().loadEditorTab(slug, known, { force: known === 'schedules' });
+    void loadEditorTab(slug, known, { force: known === 'schedules' });
+    return onReturn(() => void loadEditorTab(slug, known, { force: known !== 'persona' }));
   }, [slug, known]);
   const loading = !entry || entry.loading;
   const unread = entry?.data?.unread;
