@@ -51,7 +51,7 @@ export function MessageArea({ view, actions }: MessageAreaProps) {
   const { hasNews, lookForEnd, goToEnd } = useNews(messages, scroll, view);
 
   return (
-    <div className="relative flex min-h-0 flex-1 low:min-h-low-view flex-col">
+    <div className="@container relative flex min-h-0 flex-1 low:min-h-low-view flex-col">
       <section
         ref={scroller}
         aria-label="Message history"

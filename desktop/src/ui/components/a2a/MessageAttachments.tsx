@@ -50,7 +50,7 @@ function AttachmentView(props: AttachmentProps) {
   return isVideoAttachment(props.attachment) ? <VideoAttachment {...props} /> : <FileAttachment {...props} />;
 }
 
-// The widths are shares of the window: the bubble takes its own from what is in it.
+// The widths are shares of the whole conversation: the bubble takes its own from what is in it.
 const tileLook = 'relative overflow-hidden rounded-lg outline-offset-2 focus-visible:outline-2';
 const groundOf = (isOwn: boolean) => (isOwn ? 'bg-black/15 text-white' : 'bg-ink-900/5 text-ink-500');
 
@@ -72,7 +72,7 @@ function ImageAttachment({ attachment, isOwn, onPreviewImage }: AttachmentProps)
           draggable={false}
           onError={() => setBrokenUrl(url)}
           className={mergeClassNames(
-            'max-h-64 max-w-[min(24rem,55vw)] object-cover',
+            'max-h-64 max-w-[min(24rem,55cqw)] object-cover',
             // It may have no size of its own.
             isSvgAttachment(attachment) && 'w-64',
           )}
@@ -125,7 +125,7 @@ function VideoAttachment({ attachment, isOwn, onOpen }: AttachmentProps) {
         controls
         autoPlay
         aria-label={name}
-        className="max-h-64 max-w-[min(24rem,55vw)] rounded-lg"
+        className="max-h-64 max-w-[min(24rem,55cqw)] rounded-lg"
       />
     );
   } else {

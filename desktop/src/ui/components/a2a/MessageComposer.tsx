@@ -56,12 +56,17 @@ export function MessageComposer(props: MessageComposerProps) {
     >
       {props.heading}
       <AttachmentChips attachments={files.attachments} onRemove={files.removeAttachment} />
+      {files.attachments.some(({ status }) => status === 'error') && (
+        <p role="status" className="px-3.5 pt-2 text-sm text-ink-500">
+          Remove failed attachments before sending.
+        </p>
+      )}
       <PromptField
         ref={field}
         text={text}
         onText={props.onText}
         aria-label={props.fieldLabel}
-        placeholder={props.placeholder}
+        placeholder={files.attachments.length > 0 ? 'Add a few words to send with your files' : props.placeholder}
         rows={rows}
         onKeyDown={onEnter}
         onPaste={(event) => {

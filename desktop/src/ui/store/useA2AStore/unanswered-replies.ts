@@ -60,16 +60,21 @@ export const findReply = (messages: A2AMessage[], id: string): A2AMessage | unde
   messages.find(({ metadata }) => metadata?.client_message_id === id);
 
 /** One that has arrived after all is no longer to be sent: it leaves the composer, and what was written since stays. */
-export function forgetArrived(conversationId: string, messages: A2AMessage[]): void {
+export function forgetArrived(conversationId: string, messages: A2AMessage[], isLastLook = false): void {
   const reply = keptDraft<UnansweredReply>(nameOf(conversationId));
   if (!reply || underWay.has(reply.id) || !findReply(messages, reply.id)) return;
-  endReply(conversationId, reply.id, true);
   const place = draftTo.conversation(conversationId);
   const draft = messageDraft(place);
   const isAlone = draft.trim() === reply.content;
-  if (!isAlone && !draft.startsWith(`${reply.content}\n`)) return;
-  setMessageDraft(place, isAlone ? '' : draft.slice(reply.content.length + 1));
-  setReplyTarget(place, undefined);
-  const sent = reply.attachments.map(({ upload_id }) => upload_id);
-  changeMessageFiles(place, (files) => files.filter(({ uploadId = '' }) => !sent.includes(uploadId)));
+  if (isAlone || draft.startsWith(`${reply.content}\n`)) {
+    setMessageDraft(place, isAlone ? '' : draft.slice(reply.content.length + 1));
+    setReplyTarget(place, undefined);
+    const sent = reply.attachments.map(({ upload_id }) => upload_id);
+    changeMessageFiles(place, (files) => files.filter(({ uploadId = '' }) => !sent.includes(uploadId)));
+  } else if (!isLastLook) {
+    // It may be just about to come back into the composer.
+    setTimeout(() => forgetArrived(conversationId, messages, true));
+    return;
+  }
+  endReply(conversationId, reply.id, true);
 }
