@@ -33,9 +33,9 @@ export async function startChildProgram(
   return child;
 }
 
-/** Whether nobody has asked the child to end and it has not ended by itself. */
-export const isChildRunning = ({ killed, exitCode, signalCode }: ChildProcess): boolean =>
-  !killed && exitCode === null && signalCode === null;
+/** One that was asked to end runs until it has. */
+export const isChildRunning = ({ exitCode, signalCode }: ChildProcess): boolean =>
+  exitCode === null && signalCode === null;
 
 /** Fails when the child no longer reads. */
 export function writeChildLine({ stdin }: ChildProcess, line: string): Promise<void> {

@@ -101,11 +101,14 @@ export class ChannelBridges {
   readonly stop = (accountId: string): Promise<void> => this.inTurn(accountId, () => this.stopIn(accountId));
 
   /** Whoever starts the account again has to pair it anew. */
-  readonly logOut = (accountId: string): Promise<void> =>
-    this.inTurn(accountId, async () => {
+  readonly logOut = async (accountId: string): Promise<void> => {
+    // Who asked for it: by the time that the bridge has ended it may be the next user.
+    const userId = await signedInUser();
+    await this.inTurn(accountId, async () => {
       await this.stopIn(accountId);
-      await forgetSignIn(this.kind.channel, accountId, await signedInUser());
+      await forgetSignIn(this.kind.channel, accountId, userId);
     });
+  };
 
   readonly stopAll = async (): Promise<void> => {
     this.era = {};
