@@ -145,6 +145,14 @@ test.each([
     await expect.poll(log).toContain('Sent.');
     control.writeTo(sam!.userId, `@${username}/main`, 'Then I am on my way');
     await expect.poll(log).toContain('Sam Reed: Then I am on my way');
+    // A message is read as it was written, and its menu is told too.
+    await expect.poll(log).toContain('Mika: Let');
+    await goTo('article "Mika: Let', true);
+    await page.keyboard.press('ArrowUp');
+    await isAt('article "Sam Reed: Then I am on my way');
+    await page.keyboard.press('ContextMenu');
+    await expect.poll(async () => JSON.stringify(await page.accessibility.snapshot())).toContain('Menu: Copy');
+    await page.keyboard.press('Escape');
 
     await choose('button "Agents"', 'button "Mika');
     await goTo('tab "General"');

@@ -2,13 +2,20 @@
  * Draws a menu over the page. Like page-watch it is sent to the browser as text and must stand alone.
  *
  * The page keeps its focus and selection, for these are what the commands of a menu act on; while a menu is open
- * it takes all input before the page can see any of it.
+ * it takes all input before the page can see any of it. A listener, who follows the focus, is told in words.
  */
 import type { DrawnMenu, SendToWindow } from './page-messages';
 
 export function drawMenus(send: SendToWindow): void {
   let pointer = { x: 0, y: 0 };
-  let menu: { id: number; host: HTMLElement; root: ShadowRoot; buttons: HTMLElement[]; active: number } | null = null;
+  let menu: {
+    id: number;
+    host: HTMLElement;
+    root: ShadowRoot;
+    buttons: HTMLElement[];
+    said: HTMLElement;
+    active: number;
+  } | null = null;
   let swallowClick = false;
 
   function closeMenu(choice: number | null): void {
@@ -24,6 +31,7 @@ export function drawMenus(send: SendToWindow): void {
     if (!menu) return;
     menu.active = index;
     for (const [position, button] of menu.buttons.entries()) button.toggleAttribute('data-active', position === index);
+    menu.said.textContent = menu.buttons[index]?.textContent ?? '';
   }
 
   function choose(index: number): void {
@@ -100,6 +108,7 @@ export function drawMenus(send: SendToWindow): void {
     [role=menuitem] { padding: 4px 10px; border-radius: 6px; overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
     [role=menuitem][data-active] { background: var(--active); }
     [aria-disabled=true] { color: var(--faint); }
+    [role=status] { position: absolute; width: 1px; height: 1px; overflow: hidden; clip-path: inset(50%); }
     [role=separator] { height: 1px; margin: 4px 10px; background: var(--line); }`;
 
   function openMenu({ id, items, place }: DrawnMenu): void {
@@ -121,7 +130,9 @@ export function drawMenus(send: SendToWindow): void {
       }
       list.append(entry);
     }
-    root.append(list);
+    const said = document.createElement('div');
+    said.setAttribute('role', 'status');
+    root.append(list, said);
     host.popover = 'manual';
     document.documentElement.append(host);
     host.showPopover();
@@ -130,7 +141,11 @@ export function drawMenus(send: SendToWindow): void {
     host.style.left = `${Math.max(4, Math.min(x, innerWidth - width - 4))}px`;
     host.style.top = `${Math.max(4, y + height + 4 > innerHeight ? y - height : y)}px`;
     const buttons = [...list.querySelectorAll<HTMLElement>('[role=menuitem]')];
-    menu = { id, host, root, buttons, active: -1 };
+    menu = { id, host, root, buttons, said, active: -1 };
+    // Only what changes is read out.
+    requestAnimationFrame(() => {
+      if (!said.textContent) said.textContent = `Menu: ${buttons.map(({ textContent }) => textContent).join(', ')}`;
+    });
     for (const name of movements) addEventListener(name, takeInput, { capture: true, passive: false });
   }
   Object.assign(globalThis, { openMenu });

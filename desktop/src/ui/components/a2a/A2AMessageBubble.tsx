@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo } from 'react';
+import { type ReactNode, useId, useMemo } from 'react';
 import type { A2AAttachment, A2AMessage } from '../../../shared/a2a-records';
 import { formatMessageTime } from '../../lib/format';
 import { desktopBridge } from '../../services/desktop-bridge';
@@ -48,6 +48,7 @@ export interface MessageBubbleProps {
 export function A2AMessageBubble(props: MessageBubbleProps) {
   const { message, view, quoted, notice, showSenderAvatar } = props;
   const { participants, agentName, currentUsername, isChannel, presentation: conversation } = view;
+  const nameId = useId();
   const { shown, labels, channelSender, offer, delivery, attachments } = useMemo(() => {
     const context = { message, participants, agentName, currentUsername, conversation };
     return {
@@ -101,7 +102,10 @@ export function A2AMessageBubble(props: MessageBubbleProps) {
         <article
           tabIndex={props.isTabStop ? 0 : -1}
           data-bubble=""
-          aria-label={canReply ? shown.longPressReplyTitle : `${isOwn ? 'Your message' : `Message from ${senderName}`}`}
+          // Whoever goes from one to the next hears what was written, then what can be done with it.
+          id={nameId}
+          aria-labelledby={nameId}
+          aria-description={canReply ? shown.longPressReplyTitle : undefined}
           onContextMenu={(event) => {
             const isInside = isInsideInteractiveElement(event.target as Element, event.currentTarget);
             if (isInside || (!text && !canReply)) return;

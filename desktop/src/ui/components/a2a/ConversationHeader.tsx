@@ -16,8 +16,8 @@ export function ConversationHeader({ view }: { view: ConversationView }) {
   const { left, handler, handlerAvatarSide } = view.header;
   const isOff = !useIsAgentOn(view.conversation.id) && view.hasAgentSwitch;
   return (
-    <header className="flex h-12 shrink-0 items-center justify-between gap-4 border-b border-line px-4">
-      <div className="flex min-w-0 items-center gap-2">
+    <header className="flex shrink-0 flex-wrap items-center justify-between gap-x-4 gap-y-1 border-b border-line px-4 py-2.5">
+      <div className="flex max-w-full min-w-0 items-center gap-2">
         {left.map((party, index) => (
           <Fragment key={party.key}>
             {index > 0 && <span className="text-ink-500">&</span>}
@@ -51,19 +51,20 @@ const PICTURE_PX = 28;
 
 function HeaderParty({ party, avatarSide, showThread = true, statusLabel, isTitle }: HeaderPartyProps) {
   const { name, avatarUrl, kind, channel, threadId } = party;
-  const canOpen = canOpenHeaderParty(party);
-  const picture = (
-    <Tooltip text={canOpen && (kind === 'person' ? 'View contact' : 'View agent')} side="bottom">
+  const face = <AgentAvatar avatarUrl={avatarUrl} name={name} size={PICTURE_PX} label="" />;
+  const picture = canOpenHeaderParty(party) ? (
+    <Tooltip text={kind === 'person' ? 'View contact' : 'View agent'} side="bottom">
       <button
         type="button"
-        disabled={!canOpen}
-        aria-label={canOpen ? `View ${name}` : name}
+        aria-label={`View ${name}`}
         onClick={() => openHeaderParty(party)}
         className="shrink-0 rounded-full outline-offset-2"
       >
-        <AgentAvatar avatarUrl={avatarUrl} name={name} size={PICTURE_PX} />
+        {face}
       </button>
     </Tooltip>
+  ) : (
+    face
   );
   const Name = isTitle ? 'h1' : 'p';
   return (
