@@ -94,7 +94,7 @@ test('the profile is shared as a QR code, which can be kept as a picture', async
   const text = join(desk.folder, 'text.png');
   writeFileSync(text, 'no picture');
   await (photo as ElementHandle<HTMLInputElement>).uploadFile(text);
-  await expect.poll(problems).toContain('"text.png" can\'t be shown as a picture.');
+  await expect.poll(problems).toContain('This file is not a picture.');
   expect(await page.$$('main img[src^="blob:"]')).toHaveLength(1);
 });
 

@@ -12,9 +12,8 @@ import type {
   AgentRecord,
 } from '../../shared/types';
 import { onExtensionsChanged } from '../lib/extension-changes';
-import { apiJson, jsonRequest } from '../services/api-client';
+import { apiJson, jsonRequest, uploadThroughDesktop } from '../services/api-client';
 import { desktopBridge } from '../services/desktop-bridge';
-import { uploadPhoto } from '../services/upload-photo';
 import { agentKey, copyOf, mergeList, mergeRecord, type NewAgentDraft, withNewer } from './agent-records';
 import {
   type ChannelActions,
@@ -268,7 +267,7 @@ export const useAgentsStore = create<AgentsState>()((set, get) => {
 
     uploadAgentAvatar: (slug, file) =>
       picture(slug, 'Failed to upload avatar', () =>
-        uploadPhoto(`/api/agents/${encodeURIComponent(slug)}/avatar`, file),
+        uploadThroughDesktop(`/api/agents/${encodeURIComponent(slug)}/avatar`, file),
       ),
     shuffleAgentAvatar: (slug) =>
       picture(slug, 'Failed to shuffle avatar', () =>

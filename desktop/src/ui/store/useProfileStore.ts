@@ -6,9 +6,8 @@ import { create } from 'zustand';
 import { singleFlight, withTimeout } from '../../shared/async';
 import { errorText } from '../../shared/error-text';
 import { reportHandled } from '../../shared/report-handled';
-import { apiJson, jsonRequest } from '../services/api-client';
+import { apiJson, jsonRequest, uploadThroughDesktop } from '../services/api-client';
 import { desktopBridge } from '../services/desktop-bridge';
-import { uploadPhoto } from '../services/upload-photo';
 import { type OnboardingInput, validateOnboardingProfile } from './onboarding';
 import { DEFAULT_PROFILE_PREFERENCES, normalizeProfile, type UserProfile } from './profile-record';
 import { useAuthStore } from './useAuthStore';
@@ -206,7 +205,7 @@ export const useProfileStore = create<ProfileState>()((set, get) => {
 
 async function sendAvatar(file: File): Promise<{ avatar_url: string }> {
   const path = `${PATH}/avatar`;
-  if (desktopBridge()?.api.uploadFile) return uploadPhoto(path, file);
+  if (desktopBridge()?.api.uploadFile) return uploadThroughDesktop(path, file);
   const body = new FormData();
   body.append('file', file);
   return apiJson(path, { method: 'POST', body });
