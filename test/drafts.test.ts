@@ -116,6 +116,20 @@ test('an answer in own words waits with its question, and sends nothing by itsel
   expect(service.control.feedback().at(-1)).toMatchObject({ feedback: { answers: [{ message: 'Late summer' }] } });
   const kept = () => page.evaluate(() => (globalThis as PageScope).desktopBridge.drafts.read());
   await expect.poll(async () => JSON.stringify(await kept())).not.toContain('Late summer');
+  expect(await talk.draft()).toBe('');
+
+  // Another device answers while the user writes.
+  service.control.prompt(ann.userId, partyId, 'Party #freetext');
+  await page.locator('button[data-choice]::-p-text(Other)').click();
+  await page.locator(field).fill('Early aut');
+  const question = service.control.transcript(partyId).findLast((event) => event.type === 'interrupt');
+  await fetch(`${service.url}/api/chat/respond`, {
+    method: 'POST',
+    headers: { Authorization: `Bearer ${service.control.issueTokens(ann.userId).accessToken}` },
+    body: JSON.stringify({ thread_id: partyId, interrupt_id: question?.data.id, feedback: { cancel: true } }),
+  });
+  await shows(talk.draft).toBe('Early aut');
+  await page.locator('section[aria-label="Conversation"] textarea').fill('');
 });
 
 test('a prompt that is sent right before the end arrives, or comes back where the service had no answer', async () => {

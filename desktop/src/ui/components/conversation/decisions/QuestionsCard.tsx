@@ -1,10 +1,10 @@
 import { MessageCircleQuestionMark } from 'lucide-react';
 import { type MouseEvent, type ReactNode, useState } from 'react';
 import { flushSync } from 'react-dom';
-import type { PermissionAnswer } from '../../../../shared/types';
+import type { PermissionAnswer, PermissionResult } from '../../../../shared/types';
 import { isPlainObject } from '../../../../shared/values';
 import { keepDraft, keptDraft } from '../../../services/drafts';
-import { answerDraft } from '../../../store/useAppStore';
+import { type AnswerDraft, answerDraftName } from '../../../store/useAppStore';
 import { AllowOrDeny } from './AllowOrDeny';
 import { allow, cancel } from './answers';
 import { DecisionActionBar } from './DecisionActionBar';
@@ -34,16 +34,20 @@ interface QuestionsCardProps extends DecisionPanelProps {
 }
 
 /** Questions with their choices. A single one is answered by the first click. */
-export function QuestionsCard({ request, questions, summary, isCallTold, onSubmit }: QuestionsCardProps) {
-  const draftName = answerDraft(request.toolUseId);
-  const [kept] = useState(() => keptDraft<Choice[]>(draftName) ?? []);
+export function QuestionsCard({ request, questions, summary, isCallTold, ...props }: QuestionsCardProps) {
+  const draftName = answerDraftName(request.toolUseId);
+  const [kept] = useState(() => keptDraft<AnswerDraft>(draftName)?.choices ?? []);
   const [choices, setChoices] = useState<Choice[]>(() => questions.map((_, index) => kept[index] ?? NO_CHOICE));
   const input = request.input ?? {};
   const choiceOf = (index: number) => choices[index] ?? NO_CHOICE;
   const change = (index: number, choice: Choice) => {
     const next = choices.with(index, choice);
     setChoices(next);
-    keepDraft(draftName, next);
+    keepDraft(draftName, { choices: next } satisfies AnswerDraft);
+  };
+  const onSubmit = (result: PermissionResult) => {
+    if (keptDraft(draftName)) keepDraft(draftName, { choices, isSent: true } satisfies AnswerDraft);
+    props.onSubmit(result);
   };
 
   const answersAtOnce = questions.length === 1 && !questions[0]?.multiSelect;

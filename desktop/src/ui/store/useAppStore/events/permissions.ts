@@ -1,7 +1,14 @@
 /** What an agent asks before it goes on, and how much it may do unasked. */
 import type { ServerEventType } from '../../../../shared/types';
-import { keepDraft } from '../../../services/drafts';
-import { addInterruptPlaceholders, answerDraft, isInterrupt, removeInterruptPlaceholder } from '../interrupts';
+import { keepDraft, keptDraft } from '../../../services/drafts';
+import { joinPrompts } from '../drafts';
+import {
+  type AnswerDraft,
+  addInterruptPlaceholders,
+  answerDraftName,
+  isInterrupt,
+  removeInterruptPlaceholder,
+} from '../interrupts';
 import { mayOpenByItself } from '../selection';
 import { withFields } from '../session-record';
 import { type EventHandlers, updateSession } from '../store-access';
@@ -35,7 +42,14 @@ export const permissionEvents: EventHandlers = {
   'permission.dismissed': (store, { sessionId, toolUseId }) => {
     const requests = store.get().sessions[sessionId]?.permissionRequests ?? [];
     for (const id of toolUseId ? [toolUseId] : requests.map((request) => request.toolUseId)) {
-      keepDraft(answerDraft(id), undefined);
+      const name = answerDraftName(id);
+      const { choices = [], isSent } = keptDraft<AnswerDraft>(name) ?? {};
+      keepDraft(name, undefined);
+      // Another device was first: what was being written here goes on as a message.
+      const words = isSent ? [] : choices.map(({ otherText }) => otherText);
+      if (words.some((text) => text.trim())) {
+        store.get().changeDraft(sessionId, (text) => joinPrompts(...words, text));
+      }
     }
     updateSession(store, sessionId, (record) => {
       const { messages, permissionRequests } = record;
