@@ -1,17 +1,6 @@
 /** Conversations between agents and people, as the service sends them. */
 import { type DealCommerce, parseDealCommerce } from './deal-commerce';
-import {
-  flag,
-  listOf,
-  nullableName,
-  nullableText,
-  number,
-  oneOf,
-  plainName,
-  readFields,
-  readWhole,
-  text,
-} from './read-fields';
+import { flag, listOf, nullableText, number, oneOf, plainName, readFields, readWhole, text } from './read-fields';
 import { type Fields, isPlainObject, isText } from './values';
 
 export interface A2AParticipant {
@@ -46,16 +35,16 @@ const optionalFields = {
   visibility: nullableText,
   local_agent_identity: nullableText,
   local_agent_display_identity: nullableText,
-  local_agent_name: nullableName,
+  local_agent_name: nullableText,
   local_agent_slug: nullableText,
   local_agent_avatar_url: nullableText,
   local_agent_execution_mode: nullableText,
   counterparty_identity: nullableText,
   counterparty_display_identity: nullableText,
-  counterparty_display_name: nullableName,
-  counterparty_agent_name: nullableName,
+  counterparty_display_name: nullableText,
+  counterparty_agent_name: nullableText,
   counterparty_agent_description: nullableText,
-  counterparty_owner_display_name: nullableName,
+  counterparty_owner_display_name: nullableText,
   counterparty_avatar_url: nullableText,
   counterparty_is_current_user: flag,
   counterparty_is_platform_agent: flag,
@@ -96,13 +85,7 @@ export interface A2AConversation extends Optional {
   commerce?: DealCommerce | null;
 }
 
-const participantFields = {
-  status: text,
-  joined_at: text,
-  sender_name: (name: unknown) => (isText(name) ? plainName(name) : undefined),
-  channel: text,
-  chat_type: text,
-};
+const participantFields = { status: text, joined_at: text, sender_name: text, channel: text, chat_type: text };
 
 /** All of them or none. */
 export function parseA2AParticipants(value: unknown): A2AParticipants | null {
@@ -134,6 +117,29 @@ export function parseA2AConversation(value: Fields): A2AConversation | null {
       ...readFields(value, { ...optionalFields, commerce: parseDealCommerce }),
     }
   );
+}
+
+const CHOSEN_NAMES = [
+  'counterparty_display_name',
+  'counterparty_agent_name',
+  'counterparty_owner_display_name',
+] as const;
+
+/** The conversation, or some fields of it, with the names that others chose in a form that can stand beside any text. */
+export function withPlainNames<Record extends Partial<A2AConversation>>(conversation: Record): Record {
+  const plain = { ...conversation };
+  for (const field of CHOSEN_NAMES) {
+    const name = plain[field];
+    if (isText(name)) plain[field] = plainName(name);
+  }
+  if (isPlainObject(plain.participants)) {
+    const participants = Object.entries(plain.participants).map(([key, one]) => {
+      const isNamed = isText(one?.sender_name);
+      return [key, isNamed ? { ...one, sender_name: plainName(one.sender_name!) } : one] as const;
+    });
+    plain.participants = Object.fromEntries(participants);
+  }
+  return plain;
 }
 
 /** One message, held as the service sends it. */

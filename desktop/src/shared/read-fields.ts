@@ -25,8 +25,6 @@ export const plainName = (value: string): string =>
     .slice(0, LONGEST_NAME)
     .replace(/\p{Bidi_Control}/gu, '')
     .replace(/\p{Cc}+/gu, ' ');
-export const nullableName: FieldReader<string | null> = (value) =>
-  isText(value) ? plainName(value) : nullableText(value);
 export const nullableNumber = kept<number | null>((value) => value === null || typeof value === 'number');
 export const nullableFlag = kept<boolean | null>((value) => value === null || typeof value === 'boolean');
 

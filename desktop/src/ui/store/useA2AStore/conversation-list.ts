@@ -1,5 +1,5 @@
 /** The list of conversations with its offline copy, the number that waits for the user, and the lists of threads. */
-import type { A2AConversation } from '../../../shared/a2a-records';
+import { type A2AConversation, withPlainNames } from '../../../shared/a2a-records';
 import { getErrorMessage } from '../../../shared/api-errors';
 import { singleFlight } from '../../../shared/async';
 import { parseDealCommerce } from '../../../shared/deal-commerce';
@@ -42,12 +42,19 @@ export interface ConversationList {
   reset: () => void;
 }
 
-/** As the service sends them; only deals are read more closely, whose parts nobody checks again. */
+/** More of the newest message is never shown in a list, and it can have megabytes. */
+const LONGEST_PREVIEW = 2000;
+
+/** As the service sends them; only deals are read more closely, whose parts nobody checks again, and names. */
 const readConversations = (value: unknown): A2AConversation[] =>
   Array.isArray(value)
     ? value
         .filter((entry) => isPlainObject(entry) && isText(entry.id))
         .map((entry) => (entry.commerce ? { ...entry, commerce: parseDealCommerce(entry.commerce) } : entry))
+        .map((entry) => ({
+          ...withPlainNames(entry),
+          last_message: isText(entry.last_message) ? entry.last_message.slice(0, LONGEST_PREVIEW) : null,
+        }))
     : [];
 
 export function createConversationList({ get, set, user }: A2AAccess): ConversationList {

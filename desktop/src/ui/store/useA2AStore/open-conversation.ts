@@ -3,7 +3,7 @@
  * that is there; older pages come on demand. What the service announces is read from the position reached so far, so
  * that nothing between is missed.
  */
-import { type A2AMessage, readA2AMessages } from '../../../shared/a2a-records';
+import { type A2AMessage, readA2AMessages, withPlainNames } from '../../../shared/a2a-records';
 import { getErrorMessage } from '../../../shared/api-errors';
 import { parseDealCommerce } from '../../../shared/deal-commerce';
 import { reportHandled } from '../../../shared/report-handled';
@@ -214,7 +214,7 @@ export function createOpenConversation({ get, set, user }: A2AAccess, list: Conv
       if (!isPlainObject(conversation) || !isText(conversation.id)) return forget();
       if (!isSame()) return;
       list.written();
-      list.change(conversation.id, conversation);
+      list.change(conversation.id, withPlainNames(conversation));
       void get().loadPendingCount();
     } catch (error) {
       reportHandled(error);
