@@ -104,8 +104,11 @@ test('the token stays with the service when the bytes lie elsewhere, and a failu
   expect(readdirSync(folder)).toEqual([]);
 });
 
-test('a preview is fetched once; a damaged copy is fetched again', async () => {
+test('a preview is fetched once; a damaged copy is fetched again, and a page of the network in between is none', async () => {
   const picture = { dataBase64: Buffer.from('picture').toString('base64'), mimeType: 'image/png' };
+  service.answer(() => ({ body: '<html>Sign in to this network</html>', headers: { 'content-type': 'text/html' } }));
+  await expect(preview('/api/workspace/uploads/p.png?disposition=inline')).rejects.toThrow('Something other than Kavu');
+  service.requests.length = 0;
   service.answer(() => ({ body: 'picture', headers: { 'content-type': 'image/png' } }));
   const uri = '/api/workspace/uploads/p.png?disposition=inline';
   expect([await preview(uri), await preview(uri)]).toEqual([picture, picture]);

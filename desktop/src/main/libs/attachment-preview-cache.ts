@@ -3,6 +3,7 @@ import { createHash } from 'node:crypto';
 import { readdirSync, rmSync, statSync } from 'node:fs';
 import { mkdir, readFile, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
+import { NOT_THE_SERVICE } from '../../shared/api-errors';
 import { reportHandled } from '../../shared/report-handled';
 import type { AttachmentPreview, AttachmentPreviewRequest } from '../../shared/types';
 import { type AttachmentOptions, attachmentUrl } from './attachment-download';
@@ -151,7 +152,9 @@ async function fetchThumbnail(uri: string, options: AttachmentOptions): Promise<
   return readPreview(response, 'image/jpeg');
 }
 
-const readPreview = async (response: Response, defaultType: string): Promise<Preview> => ({
-  bytes: Buffer.from(await response.arrayBuffer()),
-  mimeType: response.headers.get('content-type') || defaultType,
-});
+async function readPreview(response: Response, defaultType: string): Promise<Preview> {
+  const mimeType = response.headers.get('content-type') || defaultType;
+  // Kept, it would stand in the picture's place for good.
+  if (mimeType.includes('text/html')) throw new SyntaxError(NOT_THE_SERVICE);
+  return { bytes: Buffer.from(await response.arrayBuffer()), mimeType };
+}
