@@ -1,6 +1,7 @@
 /** Small HTTP servers for this machine alone: sign-in callbacks and development tools. */
 import { createServer, type IncomingMessage, type RequestListener, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { readAtMost } from './bounded-read';
 
 const BODY_LIMIT = 64 * 1024;
 /** What was asked before the end may still be answered for so long. */
@@ -8,14 +9,7 @@ const CLOSE_MS = 1000;
 
 /** The whole request body as text; fails with "Request body is too large" beyond the limit. */
 export async function readBoundedBody(request: IncomingMessage, limit = BODY_LIMIT): Promise<string> {
-  const chunks: Buffer[] = [];
-  let size = 0;
-  for await (const chunk of request) {
-    size += (chunk as Buffer).length;
-    if (size > limit) throw new Error('Request body is too large');
-    chunks.push(chunk as Buffer);
-  }
-  return Buffer.concat(chunks).toString('utf8');
+  return (await readAtMost(request, limit, 'Request body is too large')).toString('utf8');
 }
 
 /** Answers with JSON, or with the headers alone when there is no value. */

@@ -1,5 +1,6 @@
 /** Pictures of people from anywhere in the web. The page may read from the service alone, and so can't look at them first. */
 import type { AttachmentPreview } from '../../shared/types';
+import { readAtMost } from './bounded-read';
 
 const MOST_BYTES = 10 * 1024 * 1024;
 const LIMIT_MS = 20_000;
@@ -19,18 +20,8 @@ export async function fetchPublicPicture(address: string, backendUrl: string): P
       continue;
     }
     if (!response.ok) throw new Error(`Avatar fetch failed: ${response.status}`);
-    return { dataBase64: await readAtMost(response, MOST_BYTES), mimeType: response.headers.get('content-type') ?? '' };
+    const bytes = await readAtMost(response.body ?? [], MOST_BYTES, 'The picture is too large');
+    return { dataBase64: bytes.toString('base64'), mimeType: response.headers.get('content-type') ?? '' };
   }
   throw new Error('The picture has moved too often');
-}
-
-async function readAtMost(response: Response, most: number): Promise<string> {
-  const pieces: Uint8Array[] = [];
-  let size = 0;
-  for await (const piece of response.body ?? []) {
-    size += piece.length;
-    if (size > most) throw new Error('The picture is too large');
-    pieces.push(piece);
-  }
-  return Buffer.concat(pieces).toString('base64');
 }

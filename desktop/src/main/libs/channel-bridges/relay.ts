@@ -5,6 +5,7 @@ import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
 import { asPlainObject, type Fields, isText } from '../../../shared/values';
 import { authorize, backendCall, type HeaderRecord, mayPassLater, RequestFailedError } from '../backend-client';
+import { readAtMost } from '../bounded-read';
 import { sendForm } from '../uploads';
 
 const MEDIA_MS = 60_000;
@@ -86,7 +87,7 @@ async function storeMedia(
   const signal = AbortSignal.timeout(MEDIA_MS);
   try {
     const form = new FormData();
-    form.append('file', new Blob(await readMedia(source, signal), { type }), name);
+    form.append('file', new Blob([await readMedia(source, signal)], { type }), name);
     form.append('channel', channel);
     form.append('account_id', accountId);
     const reply = asPlainObject(await sendForm('/api/channels/media/upload', form, authorization, signal));
@@ -105,16 +106,10 @@ async function storeMedia(
   }
 }
 
-async function readMedia(source: MessageMedia['source'], signal: AbortSignal): Promise<Uint8Array<ArrayBuffer>[]> {
+async function readMedia(source: MessageMedia['source'], signal: AbortSignal): Promise<Buffer<ArrayBuffer>> {
   try {
-    const chunks: Uint8Array<ArrayBuffer>[] = [];
-    let size = 0;
-    for await (const chunk of 'path' in source ? createReadStream(source.path) : await download(source.url, signal)) {
-      size += chunk.length;
-      if (size > MEDIA_BYTES) throw new Error(`It is larger than ${MEDIA_BYTES} bytes`);
-      chunks.push(chunk);
-    }
-    return chunks;
+    const bytes = 'path' in source ? createReadStream(source.path) : await download(source.url, signal);
+    return await readAtMost(bytes, MEDIA_BYTES, `It is larger than ${MEDIA_BYTES} bytes`);
   } catch (error) {
     // No failure of the service, whatever it looks like.
     throw new Error('The file cannot be read', { cause: error });
@@ -122,7 +117,7 @@ async function readMedia(source: MessageMedia['source'], signal: AbortSignal): P
 }
 
 /** The messaging network's own storage knows nothing of our user: no token goes there. */
-async function download(url: string, signal: AbortSignal): Promise<ReadableStream<Uint8Array<ArrayBuffer>>> {
+async function download(url: string, signal: AbortSignal): Promise<ReadableStream<Uint8Array>> {
   if (!/^https?:/i.test(url)) throw new Error('The file has no address on the web');
   const reply = await fetch(url, { signal });
   if (!reply.ok || !reply.body) throw new Error(`Source media fetch failed: ${reply.status}`);
