@@ -161,6 +161,9 @@ test('a picture from elsewhere waits for a click that names its host', () => {
 });
 
 test('no text holds up the page', async () => {
+  // However busy the machine is, only what is counted here takes time.
+  let now = 0;
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now);
   const wide = draw({ text: `|${'a|'.repeat(1500)}\n|${'-|'.repeat(1500)}\n${'|\n'.repeat(1500)}` });
   expect(wide.match(/<t[hd]/g)!.length).toBeLessThan(5000);
   const long = `|a|\n|-|\n${'|x|\n'.repeat(20_000)}`;
@@ -170,8 +173,7 @@ test('no text holds up the page', async () => {
   );
 
   // Each "<!--" makes the reader look through all the rest.
-  let now = 0;
-  const clock = vi.spyOn(performance, 'now').mockImplementation(() => (now += 10));
+  clock.mockImplementation(() => (now += 10));
   for (const [text, shown] of [
     ['a <!-- '.repeat(20_000), 'a &lt;!-- '],
     // So does each quote, item and end of a link with what it may belong to.
