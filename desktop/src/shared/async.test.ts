@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { keyedQueue, newestWins, singleFlight } from './async';
+import { keyedQueue, newestWins, onceMoreAfter, singleFlight } from './async';
 
 test('one flight a key is shared, and a failed one can be tried again', async () => {
   const fly = singleFlight<string, number>();
@@ -12,6 +12,19 @@ test('one flight a key is shared, and a failed one can be tried again', async ()
   const [a, b] = await Promise.allSettled([fly('k', work), fly('k', work)]);
   expect([a?.status, b?.status, runs]).toEqual(['rejected', 'rejected', 1]);
   expect(await fly('k', work)).toBe(2);
+});
+
+test('what is asked for during a run, even one that fails, leads to one more', async () => {
+  let runs = 0;
+  const run = onceMoreAfter(async () => {
+    runs += 1;
+    await new Promise((resolve) => setImmediate(resolve));
+    if (runs === 1) throw new Error('first');
+  });
+  await Promise.all(Array.from({ length: 99 }, run));
+  expect(runs).toBe(2);
+  await run();
+  expect(runs).toBe(3);
 });
 
 test('only the newest request is current', () => {

@@ -1,3 +1,5 @@
+import { reportHandled } from './report-handled';
+
 /** Runs one operation a key at a time; callers that come meanwhile share its outcome. */
 export function singleFlight<Key, Result>(): (key: Key, run: () => Promise<Result>) => Promise<Result> {
   const flights = new Map<Key, Promise<Result>>();
@@ -21,7 +23,7 @@ export function onceMoreAfter(run: () => Promise<unknown>): () => Promise<void> 
     return flights('run', async () => {
       while (isWanted) {
         isWanted = false;
-        await run();
+        await run().catch(reportHandled);
       }
     });
   };

@@ -15,10 +15,12 @@ const OTHER_SCHEME = /^[a-z][a-z\d+.-]+:/i;
 const PROGRAMS = new Set(
   // Programs, installers, shortcuts and settings files that act when they are opened
   (
-    'exe com scr pif cpl msc msi msp msix msixbundle appx appxbundle appinstaller application gadget jar jnlp ' +
+    'exe com scr pif cpl msc msi msp msix msixbundle appx appxbundle appinstaller application appref-ms gadget jar jnlp ' +
     'lnk url website scf reg inf ins isp chm hlp hta xll settingcontent-ms library-ms search-ms ' +
     'pkg mpkg dmg webloc inetloc fileloc terminal mobileconfig ' +
     'desktop appimage deb rpm snap flatpak flatpakref run bin ' +
+    // Disks, which open with what lies on them, and connections that share this computer's
+    'iso img vhd vhdx rdp ' +
     // Scripts
     'bat cmd ps1 psm1 psd1 vb vbs vbe js jse mjs cjs ws wsf wsc wsh sct sh bash zsh fish csh ksh command tool ' +
     'py pyc pyw pyz pl rb php lua tcl scpt applescript ahk au3'

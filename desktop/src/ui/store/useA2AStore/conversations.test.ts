@@ -88,6 +88,14 @@ test('a change that is told while the list is on its way is not missed', async (
   expect(asks(LIST)).toBe(0);
 });
 
+test('who writes without a pause keeps no other news away', async () => {
+  for (let count = 0; count < 10; count++) {
+    store().handleServerEvent({ type: 'a2a.sync_required', payload: {} });
+    await vi.advanceTimersByTimeAsync(100);
+  }
+  expect(asks(LIST)).toBe(1);
+});
+
 test('a list from before a write does not take it back, and none reaches the next user', async () => {
   useA2AStore.setState({ conversations: [conversation('c') as never], conversationsLoaded: true });
   void store().loadConversations();
