@@ -46,14 +46,14 @@ export interface ConversationList {
 const LONGEST_PREVIEW = 2000;
 
 /** As the service sends them; only deals are read more closely, whose parts nobody checks again, and names. */
-const readConversations = (value: unknown): A2AConversation[] =>
+export const readConversations = (value: unknown): A2AConversation[] =>
   Array.isArray(value)
     ? value
         .filter((entry) => isPlainObject(entry) && isText(entry.id))
-        .map((entry) => (entry.commerce ? { ...entry, commerce: parseDealCommerce(entry.commerce) } : entry))
         .map((entry) => ({
           ...withPlainNames(entry),
-          last_message: isText(entry.last_message) ? entry.last_message.slice(0, LONGEST_PREVIEW) : null,
+          ...(entry.commerce ? { commerce: parseDealCommerce(entry.commerce) } : {}),
+          ...(entry.last_message ? { last_message: String(entry.last_message).slice(0, LONGEST_PREVIEW) } : {}),
         }))
     : [];
 

@@ -172,7 +172,10 @@ test('a conversation counts as read while the user sees it', async () => {
   expect(mark.body).toEqual({ last_read_message_at: message(1).created_at });
   await mark.answer({}, 500);
   await open('c', [1]);
-  expect(asks('c/read')).toBe(1);
+  useA2AStore.setState({ conversations: [conversation('c', { last_message: 'Before' }) as never] });
+  const last_message = 'x'.repeat(1e6);
+  await (await take('c/read')).answer({ conversation: conversation('c', { last_message }) });
+  expect(store().conversations[0]?.last_message).toHaveLength(2000);
 });
 
 test('a refused reply leaves no trace, and its reason is shown', async () => {

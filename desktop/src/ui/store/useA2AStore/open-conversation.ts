@@ -3,12 +3,12 @@
  * that is there; older pages come on demand. What the service announces is read from the position reached so far, so
  * that nothing between is missed.
  */
-import { type A2AMessage, readA2AMessages, withPlainNames } from '../../../shared/a2a-records';
+import { type A2AMessage, readA2AMessages } from '../../../shared/a2a-records';
 import { getErrorMessage } from '../../../shared/api-errors';
 import { parseDealCommerce } from '../../../shared/deal-commerce';
 import { reportHandled } from '../../../shared/report-handled';
-import { type Fields, isPlainObject, isText } from '../../../shared/values';
-import type { ConversationList } from './conversation-list';
+import { type Fields, isText } from '../../../shared/values';
+import { type ConversationList, readConversations } from './conversation-list';
 import { isInView } from './in-view';
 import { putCachedMessages } from './message-cache';
 import { buildMessagesUrl, latestMessageTimestamp, mergeA2AMessages, parseMessagesCursor } from './message-list';
@@ -210,11 +210,12 @@ export function createOpenConversation({ get, set, user }: A2AAccess, list: Conv
     try {
       const body = JSON.stringify({ last_read_message_at: newest });
       const reply = await a2aFetch(conversationPath(id, 'read'), { method: 'POST', body });
-      const { conversation } = await readJson(reply, 'Failed to mark as read');
-      if (!isPlainObject(conversation) || !isText(conversation.id)) return forget();
+      const { conversation: changed } = await readJson(reply, 'Failed to mark as read');
+      const [conversation] = readConversations([changed]);
+      if (!conversation) return forget();
       if (!isSame()) return;
       list.written();
-      list.change(conversation.id, withPlainNames(conversation));
+      list.change(conversation.id, conversation);
       void get().loadPendingCount();
     } catch (error) {
       reportHandled(error);
