@@ -115,6 +115,7 @@ test.each([
         await page.keyboard.press('Enter');
       }
     };
+    await expect.poll(log).toContain('Contacts: 1 pending.');
     await choose('button "Contacts');
     await goTo('tab "Contacts"');
     await page.keyboard.press('ArrowRight');

@@ -208,7 +208,8 @@ const PICTURE_PX = 24;
 function SenderPicture(props: MessageBubbleProps & { name: string; isShown: boolean }) {
   const { name, isShown, senderAvatarUrl, senderAvatarActionLabel, onOpenSenderAvatar } = props;
   if (!isShown) return <span aria-hidden="true" className="w-6 shrink-0" />;
-  const picture = <AgentAvatar avatarUrl={senderAvatarUrl} name={name} size={PICTURE_PX} />;
+  // The bubble names its sender.
+  const picture = <AgentAvatar avatarUrl={senderAvatarUrl} name={name} size={PICTURE_PX} label="" />;
   if (!onOpenSenderAvatar) return picture;
   const label = senderAvatarActionLabel ?? `View ${name}`;
   return (

@@ -1,5 +1,6 @@
 import { Bell, type LucideIcon } from 'lucide-react';
-import { type MouseEvent, useRef } from 'react';
+import { type MouseEvent, useEffect, useRef } from 'react';
+import { announce } from '../../lib/announce';
 import { formatCount } from '../../lib/format';
 import { type AppTab, useAppStore } from '../../store/useAppStore';
 import type { MainTab } from '../layout/main-tab';
@@ -64,7 +65,14 @@ const nothingWaits = () => 0;
 
 function TabButton({ tab, ...props }: TabButtonProps) {
   const { useCount = nothingWaits, icon, title, description, tourTarget } = tab;
-  return <RailButton {...props} {...{ icon, title, description, tourTarget }} count={useCount()} />;
+  const count = useCount();
+  const known = useRef(0);
+  // The open tab says by itself what has come.
+  useEffect(() => {
+    if (count > known.current && !props.isActive) announce(`${title}: ${count} pending.`);
+    known.current = count;
+  }, [count, title, props.isActive]);
+  return <RailButton {...props} {...{ icon, title, description, tourTarget }} count={count} />;
 }
 
 const approvalHint = (count: number): string =>
