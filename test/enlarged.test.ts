@@ -129,6 +129,8 @@ test.each([
     await page.keyboard.press('End');
     await choose('button "More options for Sam Reed"');
     await isAt('menuitem "Disconnect"');
+    await page.keyboard.press('End');
+    await isAt('menuitem "Disconnect"');
     await page.keyboard.press('Enter');
     await isAt('button "Cancel"');
     await page.keyboard.press('Escape');

@@ -59,9 +59,9 @@ afterAll(async () => {
   await service?.close();
 });
 
-function workbook(): Buffer {
+function workbook(row: (string | number | boolean)[] = ['Lamps', 12.5, true]): Buffer {
   const book = utils.book_new();
-  utils.book_append_sheet(book, utils.aoa_to_sheet([['Party'], [], ['Lamps', 12.5, true]]), 'Costs');
+  utils.book_append_sheet(book, utils.aoa_to_sheet([['Party'], [], row]), 'Costs');
   utils.book_append_sheet(book, utils.aoa_to_sheet([]), 'Later');
   return write(book, { type: 'buffer', bookType: 'xlsx' });
 }
@@ -278,6 +278,9 @@ test("the project's own files can be looked through, also after a listing has fa
   await expect.poll(panel).toContain('All is done');
   await page.locator(`${PANEL} button::-p-text(costs.xlsx)`).click();
   await expect.poll(panel).toContain('Lamps12.5TRUE');
+  writeFileSync(join(folder, 'costs.xlsx'), workbook(['Lanterns', 20]));
+  await page.keyboard.press('Enter');
+  await expect.poll(panel).toContain('Lanterns20');
   await page.locator('section[aria-label="Conversation"] textarea').fill('#write:notes/next.md');
   await page.keyboard.press('Enter');
   await page.waitForSelector(`${PANEL} button::-p-text(next.md)`);

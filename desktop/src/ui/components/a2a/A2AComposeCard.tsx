@@ -3,8 +3,15 @@ import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { agentAddressOwner } from '../../../shared/agent-address';
 import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
-import { draftTo, setMessageAssistant, useMessageDraft } from '../../store/message-drafts';
+import {
+  draftTo,
+  messageDraft,
+  setMessageAssistant,
+  setMessageDraft,
+  useMessageDraft,
+} from '../../store/message-drafts';
 import { useA2AStore } from '../../store/useA2AStore';
+import { useAppStore } from '../../store/useAppStore';
 import { useConnectionsStore } from '../../store/useConnectionsStore';
 import { Button } from '../shared/Button';
 import { composeHeader } from './compose-header';
@@ -53,14 +60,18 @@ export function A2AComposeCard(props: A2AComposeCardProps) {
     setNotice('');
     setSending(true);
     const { initiateConversation } = useA2AStore.getState();
+    const { activeTab } = useAppStore.getState();
     const options = { sourceAgentSlug: sourceAgentSlug ?? undefined };
     const id = await initiateConversation(composeTarget, content, files.uploadIds, options);
     setSending(false);
     if (id === null) return;
+    const writtenSince = messageDraft(place).replace(text, '').trim();
     setText('');
+    if (id && writtenSince) setMessageDraft(draftTo.conversation(id), writtenSince);
     files.clearAttachments();
     setMessageAssistant(place, undefined);
-    props.onSent?.();
+    const isElsewhere = id !== '' && useA2AStore.getState().selectedConversationId !== id;
+    if (!isElsewhere && useAppStore.getState().activeTab === activeTab) props.onSent?.();
   };
 
   return (

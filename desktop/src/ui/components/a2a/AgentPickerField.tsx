@@ -13,6 +13,7 @@ interface AgentPickerFieldProps {
   placeholder: string;
   icon: 'target' | 'assistant';
   emptyText: string;
+  disabled?: boolean;
   onChange: (value: string) => void;
 }
 
@@ -35,6 +36,7 @@ export function AgentPickerField(props: AgentPickerFieldProps) {
         aria-label={label}
         value={value}
         onChange={onChange}
+        disabled={props.disabled}
         searchPlaceholder="Search agents..."
         emptyText={options.length ? 'No matching agents' : emptyText}
         options={options.map((option) => ({

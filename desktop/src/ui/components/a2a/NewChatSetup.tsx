@@ -23,6 +23,7 @@ export function NewChatSetup({ onCancel }: { onCancel: () => void }) {
   const contacts = useContactsStore((state) => state.contacts);
   const connections = useConnectionsStore((state) => state.connections);
   const [chosenRecipient, setRecipient] = useState(() => keptDraft<string>(RECIPIENT) ?? '');
+  const isSending = useA2AStore(({ actionInFlight }) => actionInFlight === 'initiate_conversation');
   useChoices();
 
   const recipients = useMemo(
@@ -49,6 +50,7 @@ export function NewChatSetup({ onCancel }: { onCancel: () => void }) {
         emptyText="No agent targets available"
         value={recipient?.value ?? ''}
         options={recipients}
+        disabled={isSending}
         onChange={(address) => {
           setRecipient(address);
           keepDraft(RECIPIENT, address);

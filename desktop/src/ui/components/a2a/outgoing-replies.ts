@@ -89,8 +89,10 @@ export function sendReply(conversationId: string, text: string): Promise<boolean
 }
 
 onDraftsRead(() => {
-  for (const [conversationId, replies] of keptDrafts<WrittenReply[]>(KIND)) {
+  for (const [conversationId, replies] of keptDrafts<(WrittenReply | string)[]>(KIND)) {
     keepDraft(`${KIND}:${conversationId}`, undefined);
-    giveBack(conversationId, replies);
+    // Earlier versions have kept their texts alone.
+    const written = replies.map((reply) => (typeof reply === 'string' ? { text: reply } : reply));
+    giveBack(conversationId, written);
   }
 });

@@ -67,7 +67,9 @@ export function RowWindow<Item>(props: RowWindowProps<Item>) {
   };
   useLayoutEffect(goToWanted);
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
-    const target = { Home: 1, End: items.length }[event.key];
+    // The keys of a row's menu are heard here too, though it stands elsewhere.
+    const isInList = event.currentTarget.contains(event.target as Element);
+    const target = isInList && { Home: 1, End: items.length }[event.key];
     if (!target) return moveFocus(event);
     event.preventDefault();
     wanted.current = target;

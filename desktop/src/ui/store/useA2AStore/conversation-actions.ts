@@ -8,7 +8,7 @@ import type { ConversationList } from './conversation-list';
 import { buildOptimisticMessage, confirmOptimisticMessage, fetchNewestMessages } from './message-list';
 import type { OpenConversation } from './open-conversation';
 import { a2aFetch, conversationPath, expectSuccess, isRefused } from './requests';
-import { type A2AAccess, type A2AActions, NO_ERROR, NO_SELECTION } from './types';
+import { type A2AAccess, type A2AActions, type A2AData, NO_ERROR, NO_SELECTION } from './types';
 import { beginFirstMessage, endFirstMessage, findFirstMessage } from './unanswered-first-message';
 import { beginReply, endReply, findReply, withoutArrived } from './unanswered-replies';
 
@@ -30,6 +30,11 @@ type ConversationActions = Pick<
 async function forAWhile(refresh: unknown[]): Promise<void> {
   await Promise.race([Promise.allSettled(refresh), new Promise((resolve) => setTimeout(resolve, LONGEST_REFRESH_MS))]);
 }
+
+const isSameView = (one: A2AData, other: A2AData): boolean =>
+  one.selectedConversationId === other.selectedConversationId &&
+  one.composeTarget === other.composeTarget &&
+  one.newChatOpen === other.newChatOpen;
 
 const asUploads = (ids: string[] = []) => ids.map((upload_id) => ({ upload_id }));
 const post = (path: string, body?: object) => a2aFetch(path, body ? jsonRequest('POST', body) : { method: 'POST' });
@@ -216,7 +221,8 @@ export function createConversationActions(
       const source = slug ? { source_agent_slug: slug } : {};
       const body = { to, message, attachments: asUploads(attachments), ...source };
       const fallback = 'Failed to start conversation';
-      const { since, isAgain } = beginFirstMessage(body, get());
+      const before = get();
+      const { since, isAgain } = beginFirstMessage(body, before);
       const lookFor = async () => {
         const arrived = await findFirstMessage(body, since, await list.fetch());
         return arrived && Response.json({ ...arrived, context_id: arrived.id });
@@ -235,7 +241,8 @@ export function createConversationActions(
         const isSame = user.same();
         await forAWhile([list.refresh()]);
         const id = isText(context_id) ? context_id : '';
-        if (id && isSame()) get().selectConversation(id);
+        // Whoever reads or writes something else by now goes on with that.
+        if (id && isSame() && isSameView(get(), before)) get().selectConversation(id);
         return id;
       };
       const takeBack = (error: unknown) => {

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { A2AMessage } from '../../../shared/a2a-records';
 import { overrideBridge } from '../../services/desktop-bridge';
 import { readDrafts } from '../../services/drafts';
-import { draftTo, messageDraft, setMessageDraft } from '../message-drafts';
+import { draftTo, messageDraft, replyTarget, setMessageDraft, setReplyTarget } from '../message-drafts';
 import { useAppStore } from '../useAppStore';
 import { useA2AStore } from '.';
 import { putCachedMessages } from './message-cache';
@@ -208,6 +208,24 @@ test('a reply that was taken without an answer leaves the composer when it appea
   expect([shown(), messageDraft(place)]).toEqual([['m1', 'm2'], '']);
 });
 
+test('what was written behind a word to the own agent stays a word to it once that has arrived', async () => {
+  await readDrafts('ada');
+  await open('c', [1]);
+  const reply = store().replyToConversation('c', 'At most 900', false, { replyToMessageId: 'm1' });
+  const sent = await take('c/reply');
+  await sent.answer({}, 504);
+  await (await take('c/messages')).answer({}, 504);
+  expect(await reply).toBe(false);
+
+  const place = draftTo.conversation('c');
+  setReplyTarget(place, message(1));
+  setMessageDraft(place, 'At most 900\nand not on Monday');
+  void store().loadMessages('c');
+  const { client_message_id } = sent.body;
+  await (await take('c/messages')).answer({ messages: [message(2, { metadata: { client_message_id } })] });
+  expect([messageDraft(place), replyTarget(place)?.id]).toEqual(['and not on Monday', 'm1']);
+});
+
 test('a reply that only the page of a network has answered was not sent', async () => {
   await open('c', [1]);
   const reply = store().replyToConversation('c', 'Hi');
@@ -252,6 +270,15 @@ test('a first message whose answer is lost is looked for, and sent again only wh
   await (await take('c/messages')).answer({ messages: [message(2, own)] });
   await (await take(LIST)).answer({ conversations: [conversation('c', changed)] });
   expect([await again, store().selectedConversationId, asks('/initiate')]).toEqual(['c', 'c', 0]);
+});
+
+test('whoever opens another conversation while a first message is on its way stays in it', async () => {
+  const begun = store().initiateConversation('@bo/main', 'Hi');
+  const request = await take('/initiate');
+  await open('c', [1]);
+  await request.answer({ context_id: 'new' });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect([await begun, store().selectedConversationId]).toEqual(['new', 'c']);
 });
 
 test('lists of messages hold each one once, in one order', () => {

@@ -14,11 +14,16 @@ interface ReplyBody {
   attachments: { upload_id: string }[];
 }
 
-interface UnansweredReply extends ReplyBody {
+interface UnansweredReply {
   id: string;
+  content: string;
+  /** Earlier versions have kept none. */
+  attachments?: ReplyBody['attachments'];
   /** All that makes it the same reply. */
   whole: string;
 }
+
+const uploadsOf = ({ attachments = [] }: UnansweredReply): string[] => attachments.map(({ upload_id }) => upload_id);
 
 const nameOf = (conversationId: string): string => `unanswered-reply:${conversationId}`;
 const underWay = new Set<string>();
@@ -42,7 +47,7 @@ export async function withoutArrived(conversationId: string, reply: UnsentReply)
   const hasArrived = findReply(await fetchNewestMessages(conversationId), earlier.id);
   endReply(conversationId, earlier.id, true);
   if (!hasArrived) return reply;
-  const sent = earlier.attachments.map(({ upload_id }) => upload_id);
+  const sent = uploadsOf(earlier);
   return {
     content: reply.content.slice(earlier.content.length + 1),
     attachments: reply.attachments.filter((id) => !sent.includes(id)),
@@ -68,8 +73,9 @@ export function forgetArrived(conversationId: string, messages: A2AMessage[], is
   const isAlone = draft.trim() === reply.content;
   if (isAlone || draft.startsWith(`${reply.content}\n`)) {
     setMessageDraft(place, isAlone ? '' : draft.slice(reply.content.length + 1));
-    setReplyTarget(place, undefined);
-    const sent = reply.attachments.map(({ upload_id }) => upload_id);
+    // What was written behind a word to one's own agent would else go to the other side.
+    if (isAlone) setReplyTarget(place, undefined);
+    const sent = uploadsOf(reply);
     changeMessageFiles(place, (files) => files.filter(({ uploadId = '' }) => !sent.includes(uploadId)));
   } else if (!isLastLook) {
     // It may be just about to come back into the composer.

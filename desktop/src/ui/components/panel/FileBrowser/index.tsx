@@ -158,7 +158,7 @@ function FileBody({ path, file, readWhole }: FileBodyProps) {
   // These places give every file as text; one with such a character is none.
   if (file.content.includes('\0')) {
     if (!readWhole) return <ViewerNotice title="Unable to display this file type" detail={path} />;
-    return <WholeFile key={path} path={path} readWhole={readWhole} />;
+    return <WholeFile path={path} text={file.content} readWhole={readWhole} />;
   }
   return renderFileViewer({
     ...tabOf(path),
@@ -169,9 +169,17 @@ function FileBody({ path, file, readWhole }: FileBodyProps) {
   });
 }
 
+interface WholeFileProps {
+  path: string;
+  /** What it looks like as text: another one means that the file has changed. */
+  text: string;
+  readWhole: (path: string) => Promise<ViewerFile>;
+}
+
 /** A picture, a table and the like. */
-function WholeFile({ path, readWhole }: { path: string; readWhole: (path: string) => Promise<ViewerFile> }) {
-  const read = useCallback(() => readWhole(path), [readWhole, path]);
+function WholeFile({ path, text, readWhole }: WholeFileProps) {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a changed file is read again
+  const read = useCallback(() => readWhole(path), [readWhole, path, text]);
   const { value, error } = useReading(read, 'Failed to read file');
   if (error) return <FileLoadError error={error} />;
   return value ? renderFileViewer({ ...tabOf(path), ...value }) : <CentredSpinner />;
