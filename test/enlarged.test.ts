@@ -106,6 +106,7 @@ test.each([
     const { username } = await request(ada!, '/api/user/profile');
     await request(sam!, '/api/connections/request', { username, message: 'May I?' });
     await signIn(page, service, ada!.email);
+    await page.waitForSelector('nav[aria-label="Main"]');
     await show(page, look);
     const { goTo, isAt } = listenerOf(page);
     const log = () => page.$eval('[role="log"][aria-live]', ({ textContent }) => textContent);
