@@ -47,7 +47,7 @@ export function ContactsPanel() {
       </div>
       <Tabs
         label="Contacts"
-        className="min-h-0 flex-1 gap-2 [&>[role=tablist]]:flex-none [&>[role=tablist]]:flex-nowrap [&>[role=tablist]]:px-2 [&_[role=tab]]:flex-1 [&_[role=tab]]:px-0.5 [&_[role=tab]]:text-sm [&>[role=tabpanel]]:flex [&>[role=tabpanel]]:flex-1 [&>[role=tabpanel]]:flex-col"
+        className="min-h-0 flex-1 gap-2 [&>[role=tablist]]:flex-none [&>[role=tablist]]:px-2 [&_[role=tab]]:flex-1 [&_[role=tab]]:px-0.5 [&_[role=tab]]:text-sm [&>[role=tabpanel]]:flex [&>[role=tabpanel]]:flex-1 [&>[role=tabpanel]]:flex-col"
         current={tab}
         onChange={setTab}
         tabs={[
