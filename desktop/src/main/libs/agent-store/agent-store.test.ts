@@ -123,6 +123,7 @@ test('conversations find their working folder also after a change of the handle'
   await store.updateAgent('bea', card, config, 'v2', 'ada');
   await store.updateAgent('ada', card, config, 'v3', 'cleo');
   for (const slug of ['ada', 'bea', 'cleo']) expect(readFileSync(plan(slug), 'utf8')).toBe('first things first');
+  expect((await store.listFiles('cleo', 'agents/bea')).files).toEqual([{ name: 'workspace', type: 'dir' }]);
   // Whoever gets the handle next has a folder of their own.
   await store.createAgent('ada', card, config);
   expect(readdirSync(join(folder('ada'), 'workspace'))).toEqual([]);

@@ -23,14 +23,13 @@ export async function listFiles(slug: string, relPath = '.'): Promise<AgentFileL
 /** The visible entries of a folder: folders first, each kind by name. */
 export function listDir(folder: string): FileNode[] {
   if (!existsSync(folder)) return [];
-  const nodes = readdirSync(folder, { withFileTypes: true })
-    .filter((entry) => !entry.name.startsWith('.'))
-    .map((entry): FileNode => {
-      if (entry.isDirectory()) return { name: entry.name, type: 'dir' };
-      const path = join(folder, entry.name);
+  const nodes = readdirSync(folder)
+    .filter((name) => !name.startsWith('.'))
+    .map((name): FileNode => {
+      const path = join(folder, name);
       // A link that leads nowhere has only a size of its own.
-      const { size } = statSync(path, { throwIfNoEntry: false }) ?? lstatSync(path);
-      return { name: entry.name, type: 'file', size };
+      const about = statSync(path, { throwIfNoEntry: false }) ?? lstatSync(path);
+      return about.isDirectory() ? { name, type: 'dir' } : { name, type: 'file', size: about.size };
     });
   return nodes.sort((a, b) => (a.type === b.type ? a.name.localeCompare(b.name) : a.type === 'dir' ? -1 : 1));
 }
