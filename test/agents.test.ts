@@ -156,8 +156,19 @@ test('an agent gets another handle, a copy, and is removed with all that was typ
   expect(await stored('ranger-copy')).toMatchObject({ detail: 'Agent not found' });
 });
 
+test('whoever opens another agent while a new one is made stays with it', async () => {
+  await press(page, 'New Agent');
+  await field('Name').fill('Rover');
+  await field('Slug').fill('rover');
+  service.control.fail({ method: 'POST', path: '/api/agents', answerDelayMs: 1000 });
+  await press(page, 'Create');
+  await open('Mika');
+  await page.waitForSelector('[aria-label="Agents"] li ::-p-text(Rover)');
+  expect(await typed('Name')).toBe('Mika');
+});
+
 test('who removes the last agent can make another one at once', async () => {
-  for (const name of ['Scout II', 'Mika']) {
+  for (const name of ['Rover', 'Scout II', 'Mika']) {
     await press(page, `Agent actions for ${name}`);
     await page.locator('[role="menuitem"]::-p-text(Remove)').click();
     await press(page, 'Delete Agent');

@@ -221,11 +221,11 @@ export const useAgentsStore = create<AgentsState>()((set, get) => {
         }
         if (!isSame()) return;
         user.overtake();
-        // The form gives way to an agent that is there already.
-        set(({ agents, editorTabCache }) => ({
+        // The form gives way to an agent that is there already; whoever has opened another one stays with that.
+        set(({ agents, editorTabCache, selectedAgentSlug }) => ({
           agents: [...agents.filter(({ slug }) => slug !== created.slug), mergeRecord(undefined, created)],
           editorTabCache: withoutAgents(editorTabCache, created.slug),
-          selectedAgentSlug: created.slug,
+          selectedAgentSlug: selectedAgentSlug === 'new' ? created.slug : selectedAgentSlug,
           newAgentDraft: null,
         }));
         void load();
