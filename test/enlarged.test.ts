@@ -170,6 +170,7 @@ test.each([
     await page.keyboard.press('Enter');
     await isAt('button "Add"');
     await choose('button "Remove rule WebSearch"');
+    await isAt('button "Add"');
     await expect.poll(log).toMatch(/Added\..*Removed\.$/);
   } finally {
     await close();

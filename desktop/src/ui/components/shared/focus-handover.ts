@@ -31,8 +31,8 @@ function hadFocus(element: Element): boolean {
 }
 
 /**
- * The first heir that can have the focus gets it, or has a control that can; without any it is the page. What somebody
- * writes as their field goes never lands in another one.
+ * The first heir that can have the focus gets it, or has a control that can; without one it is what is nearest, and where
+ * no heir is named it is the page. What somebody writes as their field goes never lands in another one.
  */
 export const handFocusTo =
   (heirsOf: (gone: Gone) => (Element | null | undefined)[]): RefCallback<HTMLElement> =>
@@ -42,14 +42,17 @@ export const handFocusTo =
       if (!element || !hadFocus(element)) return;
       const wasWriting = lastFocused?.matches(FIELD);
       const { parentElement: parent, nextElementSibling, previousElementSibling } = element;
+      const goNear = wayBackTo(element);
       // The page is as it will be only when all of this change is drawn.
       queueMicrotask(() => {
         const heirs = heirsOf({ opener, parent, neighbours: [nextElementSibling, previousElementSibling] });
-        const page = document.querySelector('main');
-        for (const next of [...heirs.map(firstControl), page]) {
+        for (const next of heirs.map(firstControl)) {
           if (document.activeElement !== document.body) return;
           if (next instanceof HTMLElement && !(wasWriting && next.matches(FIELD))) next.focus();
         }
+        if (document.activeElement !== document.body) return;
+        if (heirs.length && !wasWriting) goNear();
+        else document.querySelector('main')?.focus();
       });
     };
   };
