@@ -6,6 +6,10 @@ export { backendErrorMessage, responseErrorMessage };
 /** Networks that want a sign-in of their own, and proxies, answer every request with a page, and call it a success. */
 export const NOT_THE_SERVICE = 'Something other than Kavu has answered. Check your connection and try again.';
 
+/** The service itself has no pages. */
+export const isPage = ({ headers }: Pick<Response, 'headers'>): boolean =>
+  headers.get('content-type')?.toLowerCase().includes('text/html') ?? false;
+
 export const formatApiErrorBody = (body: unknown, fallback: string): string => backendErrorMessage(body) || fallback;
 
 /** Fails with the reply's own message, or the fallback, unless the reply is a success. */

@@ -3,7 +3,7 @@ import { createHash } from 'node:crypto';
 import { readdirSync, rmSync, statSync } from 'node:fs';
 import { mkdir, readFile, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
-import { NOT_THE_SERVICE } from '../../shared/api-errors';
+import { isPage, NOT_THE_SERVICE } from '../../shared/api-errors';
 import { reportHandled } from '../../shared/report-handled';
 import type { AttachmentPreview, AttachmentPreviewRequest } from '../../shared/types';
 import { type AttachmentOptions, attachmentUrl } from './attachment-download';
@@ -153,8 +153,8 @@ async function fetchThumbnail(uri: string, options: AttachmentOptions): Promise<
 }
 
 async function readPreview(response: Response, defaultType: string): Promise<Preview> {
-  const mimeType = response.headers.get('content-type') || defaultType;
   // Kept, it would stand in the picture's place for good.
-  if (mimeType.includes('text/html')) throw new SyntaxError(NOT_THE_SERVICE);
+  if (isPage(response)) throw new SyntaxError(NOT_THE_SERVICE);
+  const mimeType = response.headers.get('content-type') || defaultType;
   return { bytes: Buffer.from(await response.arrayBuffer()), mimeType };
 }

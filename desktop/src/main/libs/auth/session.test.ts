@@ -141,6 +141,10 @@ test.each([400, 401, 403])('a refresh refused with %i signs out, then cleans up'
 test.each([
   ['no network', () => Promise.reject(new TypeError('fetch failed'))],
   ['a failing service', async () => answer(500)],
+  [
+    'a page of the network in between',
+    async () => new Response('', { status: 403, headers: { 'content-type': 'text/html' } }),
+  ],
   ['an answer without tokens', async () => answer(200, { access_token: 'x' })],
   ['an answer that is no JSON', async () => new Response('<html>')],
 ])('%s keeps the session and is tried again', async (_, failure) => {

@@ -5,6 +5,7 @@
  * A refused refresh token signs the user out; any other failure keeps the tokens and tries again. A change of user
  * passes through `identity-change` first. After each wait, work that was overtaken stores and announces nothing.
  */
+import { isPage } from '../../../shared/api-errors';
 import { reportHandled } from '../../../shared/report-handled';
 import { BACKEND_URL } from '../../config';
 import { noteServiceTime, serviceNow } from '../service-clock';
@@ -222,7 +223,7 @@ async function requestRefresh(refreshToken: string): Promise<{ accessToken: stri
     signal: AbortSignal.timeout(REFRESH_TIMEOUT_MS),
   });
   noteServiceTime(response);
-  if ([400, 401, 403].includes(response.status)) throw new RefreshRejectedError(response.status);
+  if ([400, 401, 403].includes(response.status) && !isPage(response)) throw new RefreshRejectedError(response.status);
   if (!response.ok) throw new Error(`Refresh failed: ${response.status}`);
   const answer = await readTokens(response);
   if (!answer) throw new Error('Refresh response missing tokens');

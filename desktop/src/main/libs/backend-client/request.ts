@@ -1,5 +1,5 @@
 /** The one way to the service: its address, the user's token, the identifying headers, one rule for error texts. */
-import { NOT_THE_SERVICE, responseErrorMessage } from '../../../shared/api-errors';
+import { isPage, NOT_THE_SERVICE, responseErrorMessage } from '../../../shared/api-errors';
 import { reportHandled } from '../../../shared/report-handled';
 import { BACKEND_URL } from '../../config';
 import { ensureValidToken, getAuthHeader, refreshSessionAfterUnauthorized } from '../auth';
@@ -150,9 +150,9 @@ export async function sendRenewed<Header extends HeaderRecord>(
   return ofService(await send({ ...authorization, Authorization: `Bearer ${token}` }));
 }
 
-/** The service has no pages: one that counts as a success comes from some network in between, which did nothing. */
+/** A page that counts as a success comes from some network in between, which did nothing. */
 function ofService(answer: Response): Response {
-  if (!answer.ok || !answer.headers.get('content-type')?.includes('text/html')) return answer;
+  if (!answer.ok || !isPage(answer)) return answer;
   drain(answer);
   throw new SyntaxError(NOT_THE_SERVICE);
 }

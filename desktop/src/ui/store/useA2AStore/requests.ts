@@ -1,5 +1,5 @@
 /** Requests about conversations, and what their answers say. */
-import { getErrorMessage, NOT_THE_SERVICE } from '../../../shared/api-errors';
+import { getErrorMessage, isPage, NOT_THE_SERVICE } from '../../../shared/api-errors';
 import type { Fields } from '../../../shared/values';
 import { apiFetch, extractErrorCode } from '../../services/api-client';
 
@@ -30,8 +30,7 @@ export class Refusal extends Error {
 export const isRefused = (error: unknown): boolean => error instanceof Refusal && error.status < 500;
 
 export async function expectSuccess(reply: Response, fallback: string): Promise<Response> {
-  const isPage = reply.headers.get('content-type')?.toLowerCase().includes('text/html');
-  if (reply.ok && isPage) throw new Refusal(NOT_THE_SERVICE, 502, undefined);
+  if (reply.ok && isPage(reply)) throw new Refusal(NOT_THE_SERVICE, 502, undefined);
   if (reply.ok) return reply;
   const body: unknown = await reply.json().catch(() => ({}));
   throw new Refusal(getErrorMessage(body, fallback), reply.status, extractErrorCode(body));
