@@ -87,3 +87,14 @@ test('fetches a picture once, and gives back the memory of none that is on the s
   expect(urls.cached('original|a')).toBeNull();
   urls.clear();
 });
+
+test('the pictures at the end of a conversation, where it opens, come first', async () => {
+  const fetched: string[] = [];
+  const urls = createPreviewUrls();
+  const fetch = async ({ uri }: { uri: string }) => {
+    fetched.push(uri);
+    return { dataBase64: '', mimeType: 'image/png' };
+  };
+  await Promise.all(['first', 'middle', 'last'].map((uri) => urls.load({ uri }, fetch)));
+  expect(fetched).toEqual(['last', 'middle', 'first']);
+});

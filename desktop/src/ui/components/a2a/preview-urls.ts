@@ -20,6 +20,15 @@ type Fetch = (request: AttachmentPreviewRequest) => Promise<AttachmentPreview>;
 
 /** A few messages can bring more than fits into memory. */
 const oneByOne = keyedQueue<'preview'>();
+const waiting: (() => Promise<void>)[] = [];
+
+/** A conversation opens at its end, so what was asked for last is what the user sees. */
+function newestFirst<Result>(work: () => Promise<Result>): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    waiting.push(() => work().then(resolve, reject));
+    void oneByOne('preview', () => waiting.pop()!());
+  });
+}
 
 export function createPreviewUrls(maxBytes = PREVIEW_URL_CACHE_MAX_BYTES) {
   /** The one used last stands at the end. */
@@ -57,7 +66,7 @@ export function createPreviewUrls(maxBytes = PREVIEW_URL_CACHE_MAX_BYTES) {
         const known = cached(key);
         if (known !== null) return known;
         const mine = owner;
-        const { dataBase64, mimeType } = await oneByOne('preview', () => fetch(request));
+        const { dataBase64, mimeType } = await newestFirst(() => fetch(request));
         const file = new Blob([decodeBase64(dataBase64)], { type: mimeType || 'application/octet-stream' });
         const content = /^video\//i.test(file.type) ? file : await harmlessPicture(file).catch(reportHandled);
         if (mine !== owner) throw new DOMException('Another user has signed in.', 'AbortError');
