@@ -19,6 +19,8 @@ export function NewAgentForm() {
   return <Form key={key} formKey={key} />;
 }
 
+const focusName = (form: HTMLElement | null) => form?.querySelector<HTMLElement>('input[type="text"]')?.focus();
+
 function Form({ formKey }: { formKey: string }) {
   const { newAgentDraft: draft, error, cancelNewAgent, createAgent, uploadAgentAvatar } = useAgentsStore();
   const [firstPicture] = useState(() => randomAvatarPresetUrl());
@@ -51,7 +53,7 @@ function Form({ formKey }: { formKey: string }) {
   };
 
   return (
-    <section aria-label="New Agent" className="min-w-0 flex-1 overflow-y-auto">
+    <section ref={focusName} aria-label="New Agent" className="min-w-0 flex-1 overflow-y-auto">
       <form
         className="mx-auto flex w-full max-w-[52rem] flex-col gap-8 px-8 py-8 max-sm:px-4 max-sm:py-5"
         onSubmit={(event) => {

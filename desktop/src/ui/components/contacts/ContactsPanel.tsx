@@ -40,6 +40,7 @@ export function ContactsPanel() {
             setQuery('');
             choosePerson(null);
             leaveSidebar();
+            requestAnimationFrame(focusUserName);
           }}
         >
           <UserPlus size={15} aria-hidden="true" />
@@ -87,6 +88,8 @@ export function ContactsPanel() {
     </section>
   );
 }
+
+const focusUserName = () => document.querySelector<HTMLElement>('section[aria-label="New contact"] input')?.focus();
 
 function useFreshPeople(): void {
   useEffect(() => {
