@@ -1,5 +1,6 @@
 /** What the user does with a conversation. */
 import { getErrorMessage } from '../../../shared/api-errors';
+import { singleFlight } from '../../../shared/async';
 import { reportHandled } from '../../../shared/report-handled';
 import { isText } from '../../../shared/values';
 import { extractErrorCode, jsonRequest } from '../../services/api-client';
@@ -9,7 +10,7 @@ import { buildOptimisticMessage, confirmOptimisticMessage, fetchNewestMessages }
 import type { OpenConversation } from './open-conversation';
 import { a2aFetch, conversationPath, expectSuccess, isRefused } from './requests';
 import { type A2AAccess, type A2AActions, type A2AData, NO_ERROR, NO_SELECTION } from './types';
-import { beginFirstMessage, endFirstMessage, findFirstMessage } from './unanswered-first-message';
+import { beginFirstMessage, endFirstMessage, type FirstMessage, findFirstMessage } from './unanswered-first-message';
 import { beginReply, endReply, findReply, withoutArrived } from './unanswered-replies';
 
 /** What was done is shown as done, however long the lists take to come. */
@@ -101,6 +102,42 @@ export function createConversationActions(
       return true;
     });
     return isTaken === true;
+  };
+
+  /** Whoever comes back to a first message while it is on its way can press "Send" once more. */
+  const firstMessages = singleFlight<string, string | null>();
+
+  const begin = async (body: FirstMessage): Promise<string | null> => {
+    const fallback = 'Failed to start conversation';
+    const before = get();
+    const { since, isAgain } = beginFirstMessage(body, before);
+    const lookFor = async () => {
+      const arrived = await findFirstMessage(body, since, await list.fetch());
+      return arrived && Response.json({ ...arrived, context_id: arrived.id });
+    };
+    const request = async () => expectSuccess(await post('/api/a2a/conversations/initiate', body), fallback);
+    const send = () => sendOnce(request, lookFor, isAgain);
+    const finish = async (answer: Response) => {
+      endFirstMessage();
+      const { thread_id, agent_slug, context_id } = (await answer.json().catch(() => null)) ?? {};
+      set(ended);
+      const agentSlug = isText(agent_slug) ? agent_slug.trim() : '';
+      if (isText(thread_id) && thread_id && agentSlug) {
+        const payload = { threadId: thread_id, agentSlug };
+        desktopBridge()?.sendClientEvent?.({ type: 'session.subscribe-thread', payload });
+      }
+      const isSame = user.same();
+      await forAWhile([list.refresh()]);
+      const id = isText(context_id) ? context_id : '';
+      // Whoever reads or writes something else by now goes on with that.
+      if (id && isSame() && isSameView(get(), before)) get().selectConversation(id);
+      return id;
+    };
+    const takeBack = (error: unknown) => {
+      if (isRefused(error)) endFirstMessage();
+      set({ errorCode: extractErrorCode(error) ?? null });
+    };
+    return (await act('initiate_conversation', fallback, send, finish, takeBack)) ?? null;
   };
 
   return {
@@ -216,40 +253,11 @@ export function createConversationActions(
       return (await act('reply_conversation', fallback, send, finish, takeBack)) === true;
     },
 
-    initiateConversation: async (to, message, attachments, { sourceAgentSlug } = {}) => {
+    initiateConversation: (to, message, attachments, { sourceAgentSlug } = {}) => {
       const slug = sourceAgentSlug?.trim();
       const source = slug ? { source_agent_slug: slug } : {};
       const body = { to, message, attachments: asUploads(attachments), ...source };
-      const fallback = 'Failed to start conversation';
-      const before = get();
-      const { since, isAgain } = beginFirstMessage(body, before);
-      const lookFor = async () => {
-        const arrived = await findFirstMessage(body, since, await list.fetch());
-        return arrived && Response.json({ ...arrived, context_id: arrived.id });
-      };
-      const request = async () => expectSuccess(await post('/api/a2a/conversations/initiate', body), fallback);
-      const send = () => sendOnce(request, lookFor, isAgain);
-      const finish = async (answer: Response) => {
-        endFirstMessage();
-        const { thread_id, agent_slug, context_id } = (await answer.json().catch(() => null)) ?? {};
-        set(ended);
-        const agentSlug = isText(agent_slug) ? agent_slug.trim() : '';
-        if (isText(thread_id) && thread_id && agentSlug) {
-          const payload = { threadId: thread_id, agentSlug };
-          desktopBridge()?.sendClientEvent?.({ type: 'session.subscribe-thread', payload });
-        }
-        const isSame = user.same();
-        await forAWhile([list.refresh()]);
-        const id = isText(context_id) ? context_id : '';
-        // Whoever reads or writes something else by now goes on with that.
-        if (id && isSame() && isSameView(get(), before)) get().selectConversation(id);
-        return id;
-      };
-      const takeBack = (error: unknown) => {
-        if (isRefused(error)) endFirstMessage();
-        set({ errorCode: extractErrorCode(error) ?? null });
-      };
-      return (await act('initiate_conversation', fallback, send, finish, takeBack)) ?? null;
+      return firstMessages(JSON.stringify(body), () => begin(body));
     },
   };
 }

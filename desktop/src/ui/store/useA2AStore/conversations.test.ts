@@ -272,6 +272,13 @@ test('a first message whose answer is lost is looked for, and sent again only wh
   expect([await again, store().selectedConversationId, asks('/initiate')]).toEqual(['c', 'c', 0]);
 });
 
+test('a first message that is sent once more while it is on its way stands once', async () => {
+  const begun = [1, 2].map(() => store().initiateConversation('@bo/main', 'Hi'));
+  await (await take('/initiate')).answer({ context_id: 'new' });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect([await Promise.all(begun), asks('/initiate')]).toEqual([['new', 'new'], 0]);
+});
+
 test('whoever opens another conversation while a first message is on its way stays in it', async () => {
   const begun = store().initiateConversation('@bo/main', 'Hi');
   const request = await take('/initiate');
