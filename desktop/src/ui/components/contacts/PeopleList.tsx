@@ -29,6 +29,7 @@ interface Entry {
 
 export function PeopleList({ query }: { query: string }) {
   const connections = useConnectionsStore((state) => state.connections);
+  const isIncomplete = useConnectionsStore(({ failures }) => Boolean(failures.connections));
   const selected = useConnectionsStore((state) => state.selectedUsername);
   const profile = useProfileStore((state) => state.profile);
   const [openMenu, setOpenMenu] = useState<string | null>(null);
@@ -48,6 +49,7 @@ export function PeopleList({ query }: { query: string }) {
   }, [connections, profile]);
   const found = people.filter(({ name, username }) => `${name} @${username}`.toLowerCase().includes(query));
 
+  if (people.length === 0 && isIncomplete) return null;
   if (found.length === 0) return <EmptyState title={people.length ? 'No contacts found.' : 'No contacts yet.'} />;
   return (
     <>
