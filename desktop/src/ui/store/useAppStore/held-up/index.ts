@@ -5,8 +5,10 @@ import { reportHandled } from '../../../../shared/report-handled';
 import { readNotes, writeNote } from './notes';
 import WatchWorker from './watch.worker?worker';
 
-/** This comes late where the page is at work, and never where it is held up. */
+/** All has been drawn when the page rests after this time. It never does where it is held up. */
 const FREE_AGAIN_MS = 1000;
+/** A page that is always at work is free as well. */
+const LONGEST_WORK_MS = 3000;
 
 const isPage = typeof Worker !== 'undefined';
 const heldUp = new Set<IDBValidKey>();
@@ -26,11 +28,12 @@ export function watchDrawing(sessionId: string): void {
   watch ??= new WatchWorker();
   watch.postMessage(sessionId);
   if (!drawn) {
-    setTimeout(() => {
+    const free = () => {
       heldUp.delete(drawn);
       drawn = '';
       watch?.postMessage('');
-    }, FREE_AGAIN_MS);
+    };
+    setTimeout(() => requestIdleCallback(free, { timeout: LONGEST_WORK_MS }), FREE_AGAIN_MS);
   }
   drawn = sessionId;
 }
