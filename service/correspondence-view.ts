@@ -7,6 +7,8 @@ import { type Correspondence, correspondenceOf, type Letter, type Party } from '
 
 /** Pictures travel with every conversation; a large one is left to the profile. */
 const LARGEST_PICTURE = 4096;
+/** The list tells how a message begins; the message itself can have megabytes. */
+const LONGEST_PREVIEW = 1000;
 
 interface Named {
   address: string;
@@ -96,7 +98,7 @@ export function conversationFor(service: Service, userId: string, entry: Corresp
     created_at: entry.createdAt,
     updated_at: last?.createdAt ?? entry.updatedAt,
     participants: { [caller.identity]: caller, [delegate.identity]: delegate },
-    last_message: last?.content ?? null,
+    last_message: last?.content.slice(0, LONGEST_PREVIEW) ?? null,
     last_message_from: last ? describeParty(service, last.from).address : null,
     last_message_authored_by: last ? (last.from.agentId ? 'ai' : 'owner') : null,
     pending_review_count: waiting.length,

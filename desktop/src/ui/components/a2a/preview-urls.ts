@@ -2,7 +2,7 @@
  * Pictures and videos that came with messages, as object URLs. The least recently used ones go first once they take too
  * much memory, but never one that stands on the screen.
  */
-import { keyedQueue, singleFlight } from '../../../shared/async';
+import { keyedQueue, singleFlight, withTimeout } from '../../../shared/async';
 import { reportHandled } from '../../../shared/report-handled';
 import type { AttachmentPreview, AttachmentPreviewRequest } from '../../../shared/types';
 import { decodeBase64 } from '../../services/base64';
@@ -20,13 +20,15 @@ type Fetch = (request: AttachmentPreviewRequest) => Promise<AttachmentPreview>;
 
 /** A few messages can bring more than fits into memory. */
 const oneByOne = keyedQueue<'preview'>();
+/** One that takes longer goes on beside the next. */
+const PATIENCE_MS = 10_000;
 const waiting: (() => Promise<void>)[] = [];
 
 /** A conversation opens at its end, so what was asked for last is what the user sees. */
 function newestFirst<Result>(work: () => Promise<Result>): Promise<Result> {
   return new Promise((resolve, reject) => {
     waiting.push(() => work().then(resolve, reject));
-    void oneByOne('preview', () => waiting.pop()!());
+    oneByOne('preview', () => withTimeout(waiting.pop()!(), PATIENCE_MS)).catch(reportHandled);
   });
 }
 
