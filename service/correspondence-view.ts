@@ -32,7 +32,7 @@ export function describeParty(service: Service, { userId, agentId, outsider }: P
   const slug = agent?.slug ?? 'gone';
   return {
     address: `@${username}/${slug}`,
-    name: agent?.name || slug,
+    name: agent ? agent.name || slug : 'Deleted agent',
     ownerName,
     agent,
     avatarUrl: `/a2a/@${username}/${slug}/avatar`,

@@ -109,3 +109,17 @@ test('a word to the agent sets the others in motion', async () => {
     { content: 'Until Friday', author_kind: 'owner' },
   ]);
 });
+
+test('a deleted agent takes along what was between it and its owner, and others go on with the owner', async () => {
+  const { ada, sam } = await twoPeople();
+  service.control.connect(ada.account.userId, sam.account.userId);
+  const begin = async (to: string, source_agent_slug?: string) =>
+    (await ada.request('POST', '/api/a2a/conversations/initiate', { to, message: 'Hi', source_agent_slug })).body;
+  await begin(`@${await nameOf(ada)}/main`);
+  const { context_id: id } = await begin(`@${await nameOf(sam)}`, 'main');
+  expect(await conversationsOf(ada)).toHaveLength(2);
+  await ada.request('DELETE', '/api/agents/main');
+  expect(await conversationsOf(ada)).toMatchObject([{ id, local_agent_name: null }]);
+  await sam.request('POST', `/api/a2a/conversations/${id}/reply`, { content: 'Hello in person' });
+  expect((await messagesOf(ada, id)).messages.at(-1).content).toBe('Hello in person');
+});

@@ -39,7 +39,7 @@ const refuseNext = (path: RegExp | string) =>
   service.control.fail({ method: 'POST', path, status: 503, body: { detail: 'Not now.' } });
 
 async function ask(name: string): Promise<void> {
-  await page.locator('::-p-aria([name="User name"][role="textbox"])').fill(name);
+  await page.locator('::-p-aria([name="Username"][role="textbox"])').fill(name);
   await press(page, 'Add');
 }
 

@@ -1,6 +1,7 @@
 import { type Body, readBody, refuse, required, textOf } from '../answers';
 import type { App, Service } from '../service';
 import { type Agent, agentsOf } from '../state/agents';
+import { correspondenceOf } from '../state/correspondence';
 import { fromFolder } from '../state/folders';
 import { readPersona, writePersona } from '../state/personas';
 import { type Thread, threadsOf } from '../state/threads';
@@ -60,6 +61,7 @@ export function register(app: App, service: Service): void {
     const agent = own(c.var.userId, c.req.param('slug'));
     const gone: Thread[] = threads.of(agent.userId).filter(({ agentSlug }) => agentSlug === agent.slug);
     agents.delete(agent);
+    correspondenceOf(service).withoutAgent(agent.id);
     for (const thread of gone) {
       await turnsOf(service).abandon(thread);
       threads.delete(thread.id);

@@ -118,6 +118,23 @@ class Correspondences {
     this.tell(correspondence, userId);
   }
 
+  /** What was only between the user and their agent goes with it; with others the user goes on in person. */
+  withoutAgent(agentId: string): void {
+    for (const entry of this.conversations.all()) {
+      const parties = partiesOf(entry).filter((party) => party.agentId === agentId);
+      if (!parties.length) continue;
+      if (usersOf(entry).length === 1 && !entry.caller.outsider) {
+        for (const { id } of this.lettersOf(entry.id)) this.stored.delete(id);
+        this.letters.delete(entry.id);
+        this.conversations.delete(entry.id);
+      } else {
+        for (const party of parties) delete party.agentId;
+        this.conversations.set(entry.id, entry);
+      }
+      for (const userId of usersOf(entry)) this.tell(entry, userId);
+    }
+  }
+
   lettersOf(id: string): Letter[] {
     const letters = this.letters.get(id) ?? [];
     this.letters.set(id, letters);

@@ -79,7 +79,9 @@ export function A2AComposeCard(props: A2AComposeCardProps) {
       <div className="mx-auto flex w-full max-w-xl flex-col gap-4 px-4 pt-6 pb-8">
         <Button variant="ghost" onClick={props.onCancel} className="max-w-full self-start px-2.5">
           <ArrowLeft size={15} aria-hidden="true" />
-          <span className="truncate">{props.cancelLabel ?? (agent ? `Back to ${owner} · ${agent}` : 'Back')}</span>
+          <span className="truncate">
+            {props.cancelLabel ?? (agent ? `Back to ${isSelfNamed ? owner : `${owner} · ${agent}`}` : 'Back')}
+          </span>
         </Button>
         <div className="flex flex-col items-center gap-1 text-center text-balance">
           <span className="mb-1 grid size-11 place-items-center rounded-full bg-accent/10 text-accent">

@@ -100,7 +100,7 @@ export function ConnectComposer(props: ConnectComposerProps) {
   return (
     <div className={mergeClassNames('w-full space-y-3 text-left', props.className)}>
       <form onSubmit={check} className="flex items-end gap-2">
-        <Field label="User name" className="min-w-0 flex-1">
+        <Field label="Username" className="min-w-0 flex-1">
           <Input
             value={search}
             onChange={({ target }) => {

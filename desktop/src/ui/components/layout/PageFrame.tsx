@@ -16,7 +16,8 @@ export function PageFrame({ children }: { children: ReactNode }) {
       ref={page}
       tabIndex={-1}
       className={mergeClassNames(
-        'relative flex min-w-0 flex-1 overflow-hidden outline-none',
+        // Clipped, not hidden: nothing that is brought into sight may move the page under the title bar.
+        'relative flex min-w-0 flex-1 overflow-clip outline-none',
         isUnderSidebar && 'invisible',
       )}
     >

@@ -36,7 +36,7 @@ export const TabButton = ({ label, isCurrent, onChoose, panelId, unread = 0 }: T
     )}
   >
     <span className="truncate">{label}</span>
-    <CountBadge count={unread} label="unread" className="absolute -top-1 -right-1" />
+    <CountBadge count={unread} label="unread" className="absolute -top-2 -right-1" />
   </Button>
 );
 

@@ -127,8 +127,8 @@ function Ranking<Entry extends { total_spend_usd: number; request_count: number;
         <span className="tabular-nums">{formatUsd(entry.total_spend_usd)}</span>
       </span>
       <span className="relative block text-sm text-ink-600">
-        {formatWholeNumber(entry.request_count)} requests · {formatTokenVolume(entry.token_volume)} tokens ·{' '}
-        {lastOf(entry)}
+        {formatWholeNumber(entry.request_count)} {entry.request_count === 1 ? 'request' : 'requests'} ·{' '}
+        {formatTokenVolume(entry.token_volume)} tokens · {lastOf(entry)}
       </span>
     </>
   );
