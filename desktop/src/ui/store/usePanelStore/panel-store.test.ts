@@ -218,13 +218,14 @@ describe('a coding agent', () => {
   });
 
   test('takes in the end of its history, between what is older and what came since', () => {
+    const requestStartedAt = Date.now() - 1;
     for (const eventId of ['e1', 'e2', 'e3', 'e4']) event('session_update', { word: 'the' }, { eventId });
     event('completed', {}, { eventId: 'e5' });
     panel().hydrateLocalAgentSession({
       status: 'running',
       sessionId: 'A',
       localSessionId: 'l',
-      requestStartedAt: Date.now() - 1,
+      requestStartedAt,
       existingEventIdsAtRequestStart: ['e1', 'e2', 'e3'],
       events: [{ id: 'e2', event: { type: 'session_update', word: 'the' } }, { id: 's2' }, { event: { type: 'x' } }],
     });
