@@ -72,6 +72,17 @@ test('a first message waits for its word, and then both sides read the same', as
   await open(ada, 'cake');
   await ada.waitForSelector('section[aria-label^="Request from"]');
   expect(await accessibilityFaults(ada)).toEqual([]);
+  await press(ada, 'Add instructions');
+  await ada.keyboard.type('Only about cake');
+  await ada.reload();
+  await ada.locator('nav[aria-label="Main"] button[aria-label^="Messages"]').click();
+  await open(ada, 'cake');
+  const instructions = await ada.waitForSelector('section[aria-label^="Request from"] textarea');
+  expect(await instructions!.evaluate((field) => [field.value, document.activeElement?.ariaLabel])).toEqual([
+    'Only about cake',
+    'Reply message',
+  ]);
+  await press(ada, 'Hide instructions');
   await press(ada, 'Accept');
   await expect.poll(() => messages(ada)).toHaveLength(2);
   await open(sam, 'plain answer');

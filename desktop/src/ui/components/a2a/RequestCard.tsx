@@ -65,7 +65,8 @@ function RequestField({ label, text, onText, onSubmit }: NonNullable<RequestCard
   return (
     <Textarea
       ref={(element) => {
-        if (isFirst.current) element?.focus();
+        // It takes the keys from whoever has just opened it, and from nobody who finds it open with what they had typed.
+        if (isFirst.current && element?.closest('section')?.contains(document.activeElement)) element.focus();
         isFirst.current = false;
       }}
       rows={2}
