@@ -19,8 +19,6 @@ export function NewAgentForm() {
   return <Form key={key} formKey={key} />;
 }
 
-const focusName = (form: HTMLElement | null) => form?.querySelector<HTMLElement>('input[type="text"]')?.focus();
-
 function Form({ formKey }: { formKey: string }) {
   const { newAgentDraft: draft, error, cancelNewAgent, createAgent, uploadAgentAvatar } = useAgentsStore();
   const [firstPicture] = useState(() => randomAvatarPresetUrl());
@@ -53,7 +51,7 @@ function Form({ formKey }: { formKey: string }) {
   };
 
   return (
-    <section ref={focusName} aria-label="New Agent" className="min-w-0 flex-1 overflow-y-auto">
+    <section aria-label="New Agent" className="min-w-0 flex-1 overflow-y-auto">
       <form
         className="mx-auto flex w-full max-w-[52rem] flex-col gap-8 px-8 py-8 max-sm:px-4 max-sm:py-5"
         onSubmit={(event) => {
