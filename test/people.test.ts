@@ -15,7 +15,8 @@ let boName: string;
 
 const as = async ({ accessToken }: AccountTokens, path: string, method = 'GET', body?: object) => {
   const headers = { Authorization: `Bearer ${accessToken}`, 'Content-Type': 'application/json' };
-  return (await fetch(service.url + path, { method, headers, body: JSON.stringify(body) })).json();
+  const reply = await fetch(service.url + path, { method, headers, body: JSON.stringify(body) });
+  return reply.status === 204 ? undefined : reply.json();
 };
 
 beforeAll(async () => {
@@ -112,4 +113,31 @@ test('an answer to a request that is refused can be given again, and who leaves 
   await page.locator('::-p-aria([name="Disconnect"][role="menuitem"])').click();
   await press(page, 'Disconnect');
   await expect.poll(() => text('ul[aria-label="Contacts"]')).not.toContain('Cy');
+});
+
+test('a request that was declined or withdrawn is gone on both sides, and can be made again', async () => {
+  const dee = service.control.createAccount({ name: 'Dee' });
+  const { username } = await as(dee, '/api/user/profile');
+  const own = await as(ada, '/api/user/profile');
+  const requests = () => page.$$eval('[role=tabpanel] article', (cards) => cards.map((card) => card.ariaLabel));
+  const send = async () => {
+    await press(page, 'New contact');
+    await ask(username);
+    await press(page, 'Send request');
+    await page.locator('[role=tab]::-p-text(Outgoing)').click();
+    await expect.poll(requests).toEqual(['Dee']);
+    return (await as(dee, '/api/connections/pending'))[0].id;
+  };
+  await as(dee, `/api/connections/${await send()}/decline`, 'POST');
+  await expect.poll(requests).toEqual([]);
+  // On another device: the application itself has no such button.
+  await as(ada, `/api/connections/${await send()}`, 'DELETE');
+  await expect.poll(requests).toEqual([]);
+
+  await page.locator('[role=tab]::-p-text(Requests)').click();
+  await as(dee, '/api/connections/request', 'POST', { username: own.username, message: 'May I?' });
+  await expect.poll(requests).toEqual(['Dee']);
+  const [{ id }] = await as(dee, '/api/connections/sent');
+  await as(dee, `/api/connections/${id}`, 'DELETE');
+  await expect.poll(requests).toEqual([]);
 });

@@ -171,9 +171,8 @@ export const useConnectionsStore = create<ConnectionsState>()((set, get) => {
 
     handleConnectionEvent: ({ type }) => {
       if (type === 'connection_accepted' || type === 'connection_removed') void refreshConnections();
-      if (type === 'connection_request' || type === 'connection_accepted' || type === 'connection_declined') {
-        void refreshRequests();
-      }
+      // A request that is withdrawn counts as removed.
+      void refreshRequests();
     },
   };
 });
