@@ -55,7 +55,7 @@ export function ConversationView({ conversation, isAgentOffKnown, onAgentOffKnow
   );
 
   return (
-    <section aria-label={`Conversation: ${view.title}`} className="flex min-w-0 flex-1 flex-col">
+    <section aria-label={`Conversation: ${view.title}`} className="flex min-w-0 flex-1 flex-col low:overflow-y-auto">
       <ConversationHeader view={view} />
       {view.hasAgentSwitch && (
         <AgentOffNotice conversationId={id} isKnown={isAgentOffKnown} onKnown={onAgentOffKnown} />
