@@ -167,6 +167,23 @@ test('whoever opens another agent while a new one is made stays with it', async 
   expect(await typed('Name')).toBe('Mika');
 });
 
+test('an agent that another device removed does not stay chosen for a new session', async () => {
+  await elsewhere('/api/agents', 'POST', { slug: 'pim', name: 'Pim' });
+  await lookAgain();
+  await page.waitForSelector('[aria-label="Agents"] li ::-p-text(Pim)');
+  await press(page, 'Projects');
+  await press(page, 'New Project');
+  await page.locator('button[aria-label^="Choose agent"]').click();
+  await page.locator('[role^="menuitem"]::-p-text(Pim)').click();
+  await page.waitForSelector('button[aria-label="Choose agent: Pim"]');
+  await elsewhere('/api/agents/pim', 'DELETE');
+  await page.locator('textarea[aria-label="What the agent should do"]').fill('Tidy up');
+  await press(page, 'Send: Start');
+  await page.waitForSelector('button[aria-label^="Choose agent"]:not([aria-label$="Pim"])');
+  expect(await page.$eval('textarea', ({ value }) => value)).toBe('Tidy up');
+  await press(page, 'Agents');
+});
+
 test('who removes the last agent can make another one at once', async () => {
   for (const name of ['Rover', 'Scout II', 'Mika']) {
     await press(page, `Agent actions for ${name}`);

@@ -5,6 +5,7 @@ import { reportHandled } from '../../../shared/report-handled';
 import type { AgentRecord, WorkspaceListEntry } from '../../../shared/types';
 import { machineIdFromWorkspaceId } from '../../../shared/workspace-id';
 import { computerLabel, shortPathLabel, THIS_COMPUTER } from '../../lib/format';
+import { onReturn } from '../../lib/on-return';
 import { desktopBridge } from '../../services/desktop-bridge';
 import { useAgentsStore } from '../../store/useAgentsStore';
 import { useAppStore } from '../../store/useAppStore';
@@ -71,7 +72,12 @@ export function StartSessionCard(props: StartSessionCardProps) {
   const { agents, agentsLoaded, error: agentsError, loading, loadAgents, startNewAgent } = useAgentsStore();
   const hasNoAgent = agentsLoaded && agents.length === 0;
   const agent = agents.find(({ slug }) => slug === agentSlug);
-  useEffect(() => void loadAgents(), [loadAgents]);
+  useEffect(() => {
+    void loadAgents();
+    return onReturn(() => void loadAgents(true));
+  }, [loadAgents]);
+  // A start may have failed since its agent was removed on another device; that one must not stay chosen.
+  useEffect(() => (pendingStart ? () => void loadAgents(true) : undefined), [pendingStart, loadAgents]);
   useWritingFocus(field, null);
   useStartDefaults({
     agentSlug,
