@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { type RefObject, useRef, useState } from 'react';
 import { isSubmitEnterKey } from '../../lib/keys';
 import { useChange } from '../../lib/useChange';
 import {
@@ -59,6 +59,7 @@ export function InstallDialog(props: InstallDialogProps) {
   const install = useChange({ done: 'Installed.', tell: setError });
   const current = tabs.find(({ id }) => id === form.tab)?.id ?? tabs[0].id;
 
+  const field = useRef<HTMLInputElement>(null);
   const opening = useRef(0);
   const installFrom = async (source: InstallSource) => {
     const own = opening.current;
@@ -89,6 +90,7 @@ export function InstallDialog(props: InstallDialogProps) {
       title={title}
       description={description}
       size="md"
+      initialFocus={field}
     >
       {error && <MessageBox tone="error">{error}</MessageBox>}
       <Tabs
@@ -102,6 +104,7 @@ export function InstallDialog(props: InstallDialogProps) {
       >
         {current === 'marketplace' ? (
           <MarketplaceSearch
+            field={field}
             text={form.search}
             onText={(text) => setForm({ ...form, search: text })}
             isSearching={search.isBusy}
@@ -120,6 +123,7 @@ export function InstallDialog(props: InstallDialogProps) {
           >
             <Field label="Repository URL or GitHub shorthand">
               <Input
+                ref={field}
                 placeholder="https://github.com/org/repo or org/repo"
                 value={form.repository}
                 onChange={({ target }) => setForm({ ...form, repository: target.value })}
@@ -153,6 +157,7 @@ function gitSource(repository: string, subdirectory: string): InstallSource {
 }
 
 interface MarketplaceSearchProps {
+  field: RefObject<HTMLInputElement | null>;
   text: string;
   onText: (text: string) => void;
   isSearching: boolean;
@@ -165,11 +170,12 @@ interface MarketplaceSearchProps {
 }
 
 function MarketplaceSearch(props: MarketplaceSearchProps) {
-  const { text, onText, isSearching, onSearch, results, installing, onInstall } = props;
+  const { field, text, onText, isSearching, onSearch, results, installing, onInstall } = props;
   return (
     <div className="flex flex-col gap-4">
       <div className="flex gap-2">
         <Input
+          ref={field}
           aria-label="Search plugins"
           placeholder="Search plugins..."
           value={text}
