@@ -5,6 +5,7 @@ import { Announcements } from './components/shared/Announcements';
 import { ErrorBoundary } from './components/shared/ErrorBoundary';
 import { keepFocus } from './components/shared/focus-handover';
 import { TooltipProvider } from './components/shared/Tooltip';
+import { askForSessions } from './early-sessions';
 import { dropHeldPresses } from './lib/held-keys';
 import { earlyMainLayout } from './main-layout';
 import { installErrorReporting } from './services/diagnostics';
@@ -26,7 +27,11 @@ keepFocus();
 async function start(): Promise<void> {
   // What is drawn before the answers would be replaced at once.
   await atMost(ANSWER_MS, useAuthStore.getState().initialize(), notesRead);
-  if (useAuthStore.getState().user) await atMost(LAYOUT_MS, earlyMainLayout, new Promise<void>(onDraftsRead));
+  if (useAuthStore.getState().user) {
+    const sessions = askForSessions();
+    await atMost(LAYOUT_MS, earlyMainLayout, new Promise<void>(onDraftsRead), sessions.answer);
+    sessions.show();
+  }
   createRoot(document.getElementById('root')!).render(
     <StrictMode>
       <ErrorBoundary onCaught={leaveConversation}>
