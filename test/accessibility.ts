@@ -10,7 +10,15 @@ const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.mi
  * contrast, targets under 24 px that stand too close, and fields whose placeholder is pale or their only label.
  */
 export async function accessibilityFaults(page: Page, part = 'html'): Promise<string[][]> {
-  if (!(await page.evaluate(() => 'axe' in globalThis))) await page.evaluate(axe);
+  if (!(await page.evaluate(() => 'axe' in globalThis))) {
+    await page.evaluate(axe);
+    await page.evaluate(() => {
+      const { axe } = globalThis as unknown as { axe: typeof import('axe-core') };
+      // The hint of whatever the pointer happens to rest on stands outside of the page's regions, and may.
+      const regionMatcher = 'dialog, [role=dialog], [role=alertdialog], svg, [data-radix-popper-content-wrapper]';
+      axe.configure({ checks: [{ id: 'region', options: { regionMatcher } }] });
+    });
+  }
   const faults: string[][] = [];
   for (const value of ['dark', 'light']) {
     await page.emulateMediaFeatures([{ name: 'prefers-color-scheme', value }]);
