@@ -117,9 +117,15 @@ test('a deleted agent takes along what was between it and its owner, and others 
     (await ada.request('POST', '/api/a2a/conversations/initiate', { to, message: 'Hi', source_agent_slug })).body;
   await begin(`@${await nameOf(ada)}/main`);
   const { context_id: id } = await begin(`@${await nameOf(sam)}`, 'main');
+  const write = (content: string) => sam.request('POST', `/api/a2a/conversations/${id}/reply`, { content });
+  await write('Hello agent');
+  await expect.poll(async () => (await messagesOf(ada, id)).messages).toHaveLength(3);
   expect(await conversationsOf(ada)).toHaveLength(2);
   await ada.request('DELETE', '/api/agents/main');
   expect(await conversationsOf(ada)).toMatchObject([{ id, local_agent_name: null }]);
-  await sam.request('POST', `/api/a2a/conversations/${id}/reply`, { content: 'Hello in person' });
-  expect((await messagesOf(ada, id)).messages.at(-1).content).toBe('Hello in person');
+  await write('Hello in person');
+  expect((await messagesOf(ada, id)).messages.slice(2)).toMatchObject([
+    { author_kind: 'agent', author_display_name: 'Deleted agent' },
+    { content: 'Hello in person' },
+  ]);
 });

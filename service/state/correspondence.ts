@@ -120,15 +120,17 @@ class Correspondences {
 
   /** What was only between the user and their agent goes with it; with others the user goes on in person. */
   withoutAgent(agentId: string): void {
+    // Letters share these parties: what the agent wrote stays its own.
+    const inPerson = (party: Party): Party => (party.agentId === agentId ? { userId: party.userId } : party);
     for (const entry of this.conversations.all()) {
-      const parties = partiesOf(entry).filter((party) => party.agentId === agentId);
-      if (!parties.length) continue;
+      if (!partiesOf(entry).some((party) => party.agentId === agentId)) continue;
       if (usersOf(entry).length === 1 && !entry.caller.outsider) {
         for (const { id } of this.lettersOf(entry.id)) this.stored.delete(id);
         this.letters.delete(entry.id);
         this.conversations.delete(entry.id);
       } else {
-        for (const party of parties) delete party.agentId;
+        entry.caller = inPerson(entry.caller);
+        entry.delegate = inPerson(entry.delegate);
         this.conversations.set(entry.id, entry);
       }
       for (const userId of usersOf(entry)) this.tell(entry, userId);

@@ -112,6 +112,8 @@ export function resolveMessageAvatarUrl(context: SenderContext & Pictures): stri
   }
   const { counterparty_identity, counterparty_display_identity, caller_identity } = conversation;
   if (isFromAnyAddress(message, counterparty_identity, counterparty_display_identity, caller_identity)) return theirs;
+  // An own agent that was deleted meanwhile never wears the other side's face.
+  if (isCurrentUserIdentity(message.from, currentUsername)) return ours;
   return message.authored_by === 'ai' || kind === 'agent' ? ours || theirs : theirs;
 }
 
