@@ -185,13 +185,23 @@ test(`connections break anywhere, and each message stands once and in one order 
   const written = kept();
   await Promise.all([ada, sam].map((page) => open(page, 'and another')));
 
+  /** The other side has it, and the page knows. */
+  const isSettled = (page: Page, text: string) =>
+    page.$$eval(
+      '[data-bubble]',
+      (found, end) =>
+        found.some(
+          (bubble) => bubble.textContent?.includes(end) && !bubble.querySelector('[role="img"][aria-label="Sending"]'),
+        ),
+      text,
+    );
   /** As people do it: what stands in the field again is sent again. */
   const say = async (page: Page, text: string) => {
     written.push(text);
     await write(page, text);
     do {
       await page.keyboard.press('Enter');
-      await expect.poll(async () => kept().includes(text) || (await draft(page)) !== '').toBe(true);
+      await expect.poll(async () => (await isSettled(page, text)) || (await draft(page)) !== '').toBe(true);
     } while ((await draft(page)) !== '');
   };
   const path = `/api/a2a/conversations/${id}`;
