@@ -22,16 +22,18 @@ export function WorkspaceFilesView({ workspaceId }: { workspaceId?: string | nul
   const errors = useWorkspaceStore(({ errorById }) => errorById);
   const errorOf = useCallback((folder: string) => errors[`${id}:${folder}`] ?? undefined, [errors, id]);
 
-  const isWorking = useAppStore(
-    ({ sessions, activeSessionId }) => sessions[activeSessionId ?? '']?.status === 'running',
-  );
+  /** Null while the agent is at work. A short turn may be over before anybody sees that it was. */
+  const lastWord = useAppStore(({ sessions, activeSessionId }) => {
+    const session = sessions[activeSessionId ?? ''];
+    return session?.status === 'running' ? null : session?.messages.at(-1);
+  });
   useEffect(() => {
     if (id) void useWorkspaceStore.getState().loadDetails(id);
   }, [id]);
   // The agent may have made files in its turn, and the user while they looked at something else.
   useEffect(() => {
-    if (id && !isWorking) void useWorkspaceStore.getState().refreshFolders(id);
-  }, [id, isWorking]);
+    if (id && lastWord !== null) void useWorkspaceStore.getState().refreshFolders(id);
+  }, [id, lastWord]);
   const readWhole = useCallback(
     (path: string) => fileService.readFile(path, id ?? '', useAppStore.getState().activeSessionId ?? ''),
     [id],
