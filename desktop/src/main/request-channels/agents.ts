@@ -32,15 +32,15 @@ export function registerAgentChannels(): void {
     'agents:saveChannelConfig': agents.saveChannelConfig,
     'agents:logoutChannel': async (slug, channel, accountId) => {
       await agents.logoutChannel(slug, channel, accountId);
-      await logOutOfChats(channel, accountId);
+      await OWN_BRIDGES.get(channel)?.logOut(accountId);
     },
     'agents:toggleChannel': async (slug, channel, accountId, enabled) => {
       await agents.toggleChannel(slug, channel, accountId, enabled);
-      if (!enabled) await stopChannelBridge(channel, accountId);
+      if (!enabled) await OWN_BRIDGES.get(channel)?.stop(accountId);
     },
     'agents:deleteChannelConfig': async (slug, channel, accountId) => {
       await agents.deleteChannelConfig(slug, channel, accountId);
-      await logOutOfChats(channel, accountId);
+      await OWN_BRIDGES.get(channel)?.logOut(accountId);
     },
     'agents:listFiles': (slug, path = '.') => agents.listFiles(slug, path),
     'agents:readFile': agents.readFile,
@@ -50,15 +50,11 @@ export function registerAgentChannels(): void {
   });
 }
 
-async function stopChannelBridge(channel: string, accountId: string): Promise<void> {
-  if (channel === 'whatsapp') await stopWhatsAppBridge(accountId);
-  if (channel === 'wechat') await stopWeChatBridge(accountId);
-}
-
-async function logOutOfChats(channel: string, accountId: string): Promise<void> {
-  if (channel === 'whatsapp') await logOutOfWhatsApp(accountId);
-  if (channel === 'wechat') await logOutOfWeChat(accountId);
-}
+/** The channels whose accounts are served by programs on this computer. */
+const OWN_BRIDGES = new Map([
+  ['whatsapp', { stop: stopWhatsAppBridge, logOut: logOutOfWhatsApp }],
+  ['wechat', { stop: stopWeChatBridge, logOut: logOutOfWeChat }],
+]);
 
 /** Deletes the agent, then its conversations from this computer; the page hears of each before the answer. */
 export async function deleteAgent(slug: string): Promise<{ deletedThreadIds: string[] }> {

@@ -29,11 +29,10 @@ export async function harmlessPicture(picture: Blob, edge = LARGEST_EDGE): Promi
 }
 
 const PLAIN_LENGTH = 4096;
-const PLAIN_SHAPES = new Set(
-  (
-    'svg g defs title desc path rect circle ellipse line polyline polygon ' + 'linearGradient radialGradient stop'
-  ).split(' '),
-);
+const PLAIN_SHAPES = new Set([
+  ...['svg', 'g', 'defs', 'title', 'desc', 'linearGradient', 'radialGradient', 'stop'],
+  ...['path', 'rect', 'circle', 'ellipse', 'line', 'polyline', 'polygon'],
+]);
 
 /** Few shapes, none of them repeated: drawn in an instant. Most pictures that people are given are of that kind. */
 export const isPlainDrawing = (svg: string): boolean =>
