@@ -176,14 +176,15 @@ test('what was said before can still be loaded once the user has written on with
   const { control } = service;
   const { email, userId } = control.createAccount();
   const threadId = control.seedThread(userId, { title: 'Garden', messages: 4 });
-  control.seedThread(userId, { messages: 2 });
   await signIn(page, service, email);
-  await shows(talk.transcript).not.toBe('');
-  // The start asks for it, too, and would take a single failure in place of its opening.
+  await shows(talk.transcript).toContain('Prompt 1');
+  // The page has read it by now, and asks again when it starts anew.
   control.fail({ path: `/api/conversations/${threadId}/events_page`, status: 500, times: Number.POSITIVE_INFINITY });
+  await page.reload();
   await page.locator('::-p-text(Garden)').click();
   await talk.see('This conversation could not be loaded');
   control.clearFailures();
+  await page.focus('textarea');
   await talk.write('Water it');
   await control.settled(threadId);
   await page.locator('section[aria-label="Transcript"] ::-p-text(Try again)').click();
