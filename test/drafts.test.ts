@@ -118,17 +118,31 @@ test('an answer in own words waits with its question, and sends nothing by itsel
   await expect.poll(async () => JSON.stringify(await kept())).not.toContain('Late summer');
   expect(await talk.draft()).toBe('');
 
-  // Another device answers while the user writes.
-  service.control.prompt(ann.userId, partyId, 'Party #freetext');
-  await page.locator('button[data-choice]::-p-text(Other)').click();
-  await page.locator(field).fill('Early aut');
-  const question = service.control.transcript(partyId).findLast((event) => event.type === 'interrupt');
-  await fetch(`${service.url}/api/chat/respond`, {
-    method: 'POST',
-    headers: { Authorization: `Bearer ${service.control.issueTokens(ann.userId).accessToken}` },
-    body: JSON.stringify({ thread_id: partyId, interrupt_id: question?.data.id, feedback: { cancel: true } }),
-  });
-  await shows(talk.draft).toBe('Early aut');
+  // Another device answers while the user writes, and then while the answer is on its way.
+  const answerElsewhere = async () => {
+    const question = service.control.transcript(partyId).findLast((event) => event.type === 'interrupt');
+    await fetch(`${service.url}/api/chat/respond`, {
+      method: 'POST',
+      headers: { Authorization: `Bearer ${service.control.issueTokens(ann.userId).accessToken}` },
+      body: JSON.stringify({ thread_id: partyId, interrupt_id: question?.data.id, feedback: { cancel: true } }),
+    });
+  };
+  for (const words of ['Early aut', 'Late summer, after all']) {
+    service.control.prompt(ann.userId, partyId, 'Party #freetext');
+    await page.locator('button[data-choice]::-p-text(Other)').click();
+    await page.locator(field).fill(words);
+    if (words.startsWith('Late')) {
+      const requests = () => service.control.requests('POST', '/api/chat/respond').length;
+      const before = requests();
+      service.control.fail({ path: '/api/chat/respond', delayMs: 1000 });
+      await press(page, 'Submit answers');
+      await expect.poll(requests).toBe(before + 1);
+    }
+    await answerElsewhere();
+    await shows(talk.draft).toContain(words);
+    await service.control.settled(partyId);
+  }
+  expect(await talk.draft()).toBe('Late summer, after all\n\nEarly aut');
   await page.locator('section[aria-label="Conversation"] textarea').fill('');
 });
 

@@ -134,3 +134,12 @@ export const cancelQueuedPrompts = (threadId: string, queueItemIds: string[]) =>
 
 export const fetchChatQueue = (threadId: string) =>
   apiJson<ChatQueueState>(`/api/chat/queue/${encodeURIComponent(threadId)}`);
+
+/** What was answered to a question, here or on another device. Nothing as long as nobody has. */
+export async function fetchAnswer(threadId: string, questionId: string): Promise<unknown> {
+  const path = `/api/conversations/${encodeURIComponent(threadId)}/events_since`;
+  const { events = [] } = await apiJson<{ events?: { type: string; data: { response?: unknown } }[] }>(
+    `${path}?last_event_id=${encodeURIComponent(questionId)}`,
+  );
+  return events.find(({ type }) => type === 'interrupt_response')?.data.response;
+}

@@ -80,6 +80,7 @@ desktopBridge()
   );
 
 export { SIDEBAR_WIDTH } from './actions';
+export { type AnswerDraft, answerDraftName } from './answer-drafts';
 export { withoutSent } from './drafts';
 export { refreshFiles } from './events/written-files';
 export { noteFailedDrawing, notesRead } from './held-up';

@@ -2,15 +2,6 @@
 import type { SessionMessage, SystemInterruptMessage } from '../../../shared/types';
 import type { PermissionRequest } from './types';
 
-/** What the user has chosen and typed for a request, until it is answered. */
-export interface AnswerDraft {
-  choices: { labels: string[]; otherText: string }[];
-  /** It is on its way. */
-  isSent?: boolean;
-}
-
-export const answerDraftName = (toolUseId: string): string => `answer:${toolUseId}`;
-
 export const isInterrupt = (message: SessionMessage): message is SystemInterruptMessage =>
   message.type === 'system' && message.subtype === 'interrupt';
 

@@ -46,7 +46,8 @@ export function QuestionsCard({ request, questions, summary, isCallTold, ...prop
     keepDraft(draftName, { choices: next } satisfies AnswerDraft);
   };
   const onSubmit = (result: PermissionResult) => {
-    if (keptDraft(draftName)) keepDraft(draftName, { choices, isSent: true } satisfies AnswerDraft);
+    const sent = result.updatedInput?.answers?.flatMap(({ message = [] }) => message) ?? [];
+    if (keptDraft(draftName)) keepDraft(draftName, { choices, sent } satisfies AnswerDraft);
     props.onSubmit(result);
   };
 

@@ -1,14 +1,7 @@
 /** What an agent asks before it goes on, and how much it may do unasked. */
 import type { ServerEventType } from '../../../../shared/types';
-import { keepDraft, keptDraft } from '../../../services/drafts';
-import { joinPrompts } from '../drafts';
-import {
-  type AnswerDraft,
-  addInterruptPlaceholders,
-  answerDraftName,
-  isInterrupt,
-  removeInterruptPlaceholder,
-} from '../interrupts';
+import { settleAnswerDraft } from '../answer-drafts';
+import { addInterruptPlaceholders, isInterrupt, removeInterruptPlaceholder } from '../interrupts';
 import { mayOpenByItself } from '../selection';
 import { withFields } from '../session-record';
 import { type EventHandlers, updateSession } from '../store-access';
@@ -42,14 +35,7 @@ export const permissionEvents: EventHandlers = {
   'permission.dismissed': (store, { sessionId, toolUseId }) => {
     const requests = store.get().sessions[sessionId]?.permissionRequests ?? [];
     for (const id of toolUseId ? [toolUseId] : requests.map((request) => request.toolUseId)) {
-      const name = answerDraftName(id);
-      const { choices = [], isSent } = keptDraft<AnswerDraft>(name) ?? {};
-      keepDraft(name, undefined);
-      // Another device was first: what was being written here goes on as a message.
-      const words = isSent ? [] : choices.map(({ otherText }) => otherText);
-      if (words.some((text) => text.trim())) {
-        store.get().changeDraft(sessionId, (text) => joinPrompts(...words, text));
-      }
+      void settleAnswerDraft(store, sessionId, id);
     }
     updateSession(store, sessionId, (record) => {
       const { messages, permissionRequests } = record;
