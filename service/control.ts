@@ -48,6 +48,8 @@ export interface Failure {
   body?: unknown;
   /** Wait this long before the request is looked at. */
   delayMs?: number;
+  /** Wait for this before the request is looked at. */
+  until?: Promise<unknown>;
   /** Let the request take effect, then hold back its answer this long. */
   answerDelayMs?: number;
   /** Let the request take effect, then break the connection without an answer. */
@@ -131,6 +133,8 @@ export interface ServiceControl {
 
   /** Switches a failure on; gives its undo. */
   fail(failure: Failure): () => void;
+  /** Holds the next such request back; gives what lets it go. */
+  hold(request: Pick<Failure, 'method' | 'path'>): () => void;
   clearFailures(): void;
   /** Summaries of threads lag behind what has happened, each by as much as is given for it. */
   lagSummaries(lagMs: () => number): void;

@@ -42,6 +42,7 @@ export function failOnRequest(failures: Failures): MiddlewareHandler<Env> {
     const failure = failures.take(c.req.method, c.req.path);
     if (!failure) return next();
     if (failure.delayMs) await pause(failure.delayMs);
+    await failure.until;
     if (failure.status) {
       const body = failure.body ?? { detail: 'The service has a problem.' };
       return typeof body === 'string'

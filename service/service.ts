@@ -43,4 +43,10 @@ export function areaState<State>(create: (service: Service) => State): (service:
 }
 
 export const newId = (prefix: string): string => `${prefix}_${randomBytes(12).toString('hex')}`;
-export const nowText = (): string => new Date().toISOString();
+let latest = 0;
+
+/** Each time is given once, so that what came later is seen to be later. */
+export function nowText(): string {
+  latest = Math.max(Date.now(), latest + 1);
+  return new Date(latest).toISOString();
+}

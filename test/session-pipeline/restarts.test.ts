@@ -148,6 +148,21 @@ test('what happened elsewhere while the application was closed', async () => {
   expect(ofPage(stored).slice(-2)).toEqual(transcript(goesOn).slice(-2));
 });
 
+test('on a new computer the session used last opens, whichever arrives first', async () => {
+  const { control } = service;
+  const account = control.createAccount();
+  const [earlier, latest] = control.seedThreads(account.userId, 2) as [string, string];
+  const letGo = control.hold({ path: `/api/conversations/${latest}/` });
+  client = await startClient(service.url);
+  await client.signIn(account);
+  const store = await client.getSessionStore();
+  await expect.poll(() => store.hasSession(earlier)).toBe(true);
+  await client.showPage();
+  letGo();
+  await client.until(() => client.page().activeSessionId);
+  expect(client.page().activeSessionId).toBe(latest);
+});
+
 test('a session that is shown as running after its end was missed', async () => {
   await startSignedIn();
   const id = await startFinished();

@@ -5,7 +5,14 @@ import { inBackground } from '../libs/background';
 import { sendFirstHistoryPage } from '../libs/session-history';
 import { broadcast, broadcastSessionList, report } from '../libs/session-hub';
 import { sendHistoryPage } from '../libs/session-hub/history-page';
-import { isCurrentStore, isSending, isSyncDone, UserChangedError, whileCurrent } from '../libs/session-runtime';
+import {
+  isBeingFilled,
+  isCurrentStore,
+  isSending,
+  isSyncDone,
+  UserChangedError,
+  whileCurrent,
+} from '../libs/session-runtime';
 import type { SessionStore } from '../libs/session-store';
 import { hurryStartupSync } from '../libs/startup-sync';
 import { doubtSession, hasActiveSubscription, recheckSession } from '../libs/subscriptions';
@@ -18,8 +25,10 @@ import { type ClientEventHandler, messageOf } from './handler';
  */
 export const sessionList: ClientEventHandler<'session.list'> = async (store) => {
   const sessions = store.listSessions();
-  broadcast({ type: 'session.list', payload: { sessions, isFirst: !isSyncDone() } });
+  const isPart = isBeingFilled();
+  broadcast({ type: 'session.list', payload: { sessions, isFirst: !isSyncDone(), isPart } });
   if (!isSyncDone()) hurryStartupSync();
+  if (isPart) return;
   const isKnownToRun = (id: string) => isSending(store, id) || hasActiveSubscription(id);
   const doubtful = sessions.filter(({ id, status }) => status === 'running' && !isKnownToRun(id));
   if (doubtful.length === 0) return;

@@ -8,6 +8,7 @@
 import type { SessionStore } from './session-store';
 
 let open: SessionStore | null = null;
+let wasEmpty = false;
 let syncDone = false;
 const delivered = new Map<string, Set<string>>();
 
@@ -17,6 +18,7 @@ export const isCurrentStore = (store: SessionStore): boolean => open === store;
 export function setSessionStore(store: SessionStore): void {
   if (open !== store) delivered.clear();
   open = store;
+  wasEmpty = store.listSessions().length === 0;
 }
 
 /** The user's background work has stopped: what is still under way belongs to nobody. */
@@ -52,6 +54,9 @@ export const isSyncDone = (): boolean => syncDone;
 export function markSyncDone(): void {
   syncDone = true;
 }
+
+/** The user is new to this computer: which sessions have come by now says nothing about which was used last. */
+export const isBeingFilled = (): boolean => wasEmpty && !syncDone;
 
 const DELIVERED_IDS_PER_SESSION = 2000;
 

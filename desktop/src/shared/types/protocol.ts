@@ -113,10 +113,10 @@ export type ExecutionPhaseName = 'waking_workspaces' | 'reconnecting';
 
 export interface ServerEventPayloads {
   /**
-   * `isFirst`: the service has not been asked yet, so more may come. `error`: it could not hand out its list, and is
-   * asked again.
+   * `isFirst`: the service has not been asked yet, so more may come. `isPart`: more will come, as nothing was kept
+   * here. `error`: it could not hand out its list, and is asked again.
    */
-  'session.list': { sessions: StoredSession[]; isFirst?: boolean; error?: string };
+  'session.list': { sessions: StoredSession[]; isFirst?: boolean; isPart?: boolean; error?: string };
   /** `queueItemId` is that of the start which made the session, when this client started it. */
   'session.created': { session: StoredSession; queueItemId?: string };
   /** `beforeSeq` is what an older page was asked for with. */

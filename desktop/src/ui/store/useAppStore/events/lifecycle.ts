@@ -58,10 +58,10 @@ export const lifecycleEvents: EventHandlers = {
     }
   },
 
-  'session.list': (store, { sessions: listed, isFirst, error = null }) => {
+  'session.list': (store, { sessions: listed, isFirst, isPart, error = null }) => {
     const before = store.get();
     // On a computer that is new to the user the sessions are still on their way.
-    if (isFirst && listed.length === 0 && (!before.sessionsLoaded || before.sessionListError)) return;
+    if (isPart && (!before.sessionsLoaded || before.sessionListError)) return;
     const sessions: Sessions = {};
     for (const stored of listed) sessions[stored.id] = refreshFromStored(before.sessions[stored.id], stored);
     const begun = listed.filter((session) => isBegun(session) && !mayHoldUpPage(session.id));
