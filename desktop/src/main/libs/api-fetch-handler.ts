@@ -24,7 +24,7 @@ export async function handleApiFetch(request: ApiFetchRequest): Promise<ApiFetch
 }
 
 async function send(
-  { path, method, headers, body }: ApiFetchRequest,
+  { path, method, headers, body, timeoutMs }: ApiFetchRequest,
   authorization: { Authorization: string },
 ): Promise<Response> {
   // Header names know no case: what the page sends can add to our own headers, never replace or join them.
@@ -36,7 +36,7 @@ async function send(
     headers: Object.fromEntries(sent),
     body,
     // On a connection that has died without a sign no answer ever comes.
-    signal: AbortSignal.timeout(!method || method === 'GET' ? REPLY_MS : CHANGE_MS),
+    signal: AbortSignal.timeout(timeoutMs ?? (!method || method === 'GET' ? REPLY_MS : CHANGE_MS)),
   });
 }
 

@@ -74,6 +74,8 @@ export interface ApiFetchRequest {
   method?: string;
   headers?: Record<string, string>;
   body?: string;
+  /** How long it may take; without it a change has time enough for an install. */
+  timeoutMs?: number;
 }
 
 export interface ApiFetchResponse {

@@ -5,6 +5,7 @@
 import { backendErrorMessage, NOT_THE_SERVICE } from '../../shared/api-errors';
 import { errorText } from '../../shared/error-text';
 import { reportHandled } from '../../shared/report-handled';
+import type { ApiFetchRequest } from '../../shared/types';
 import { useAuthStore } from '../store/useAuthStore';
 import { decodeBase64 } from './base64';
 import { desktopBridge, hasDesktopBridge } from './desktop-bridge';
@@ -27,12 +28,14 @@ const abortError = () => new DOMException('The operation was aborted.', 'AbortEr
 
 export const isNullBodyStatus = (status: number): boolean => status === 204 || status === 205 || status === 304;
 
+export type ApiOptions = RequestInit & Pick<ApiFetchRequest, 'timeoutMs'>;
+
 /** Answers for every status; fails only where there is no reply at all. */
-export async function apiFetch(path: string, options: RequestInit = {}): Promise<Response> {
+export async function apiFetch(path: string, options: ApiOptions = {}): Promise<Response> {
   const bridge = desktopBridge();
   if (!bridge) return webFetch(path, options);
 
-  const { signal, body } = options;
+  const { signal, body, timeoutMs } = options;
   if (signal?.aborted) throw abortError();
   if (body != null && typeof body !== 'string') {
     throw new Error('apiFetch only supports string bodies. Use apiJson or a dedicated upload helper.');
@@ -42,6 +45,7 @@ export async function apiFetch(path: string, options: RequestInit = {}): Promise
     method: options.method ?? 'GET',
     headers: flatHeaders(options.headers),
     ...(typeof body === 'string' ? { body } : {}),
+    ...(timeoutMs ? { timeoutMs } : {}),
   });
   const reply = await (signal ? unlessAborted(request, signal) : request);
   const content = reply.bodyBase64 ? decodeBase64(reply.bodyBase64) : reply.body;

@@ -62,6 +62,7 @@ export function ConversationView({ conversation, isAgentOffKnown, onAgentOffKnow
       )}
       <MessageArea view={view} actions={actions} />
       <ActionError />
+      <LateReply />
       <A2AReplyComposer view={view} />
       {previewed && (
         <ImagePreviewModal attachment={previewed} onClose={() => setPreviewed(null)} onOpen={openA2AAttachment} />
@@ -132,6 +133,26 @@ function AgentOffNotice({ conversationId, isKnown, onKnown }: AgentOffNoticeProp
     >
       Agent is off. New messages will appear here, but your agent won’t process them automatically.
     </MessageBox>
+  );
+}
+
+const LATE_MS = 8000;
+
+/** A connection may die without a sign: long before a reply comes back, whoever wrote it learns how it stands. */
+function LateReply() {
+  const oldestId = useA2AStore(({ messages }) => messages.find(({ status }) => status === 'sending')?.id);
+  const [lateId, setLateId] = useState<string>();
+  useEffect(() => {
+    const timer = setTimeout(() => setLateId(oldestId), LATE_MS);
+    return () => clearTimeout(timer);
+  }, [oldestId]);
+  return (
+    oldestId &&
+    lateId === oldestId && (
+      <div className="mx-auto w-full max-w-[50rem] shrink-0 px-4 pb-2">
+        <MessageBox tone="info">Your message isn’t getting through yet. Kavu is still trying.</MessageBox>
+      </div>
+    )
   );
 }
 

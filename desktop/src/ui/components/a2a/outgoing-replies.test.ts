@@ -39,14 +39,17 @@ beforeEach(async () => {
 });
 
 test('sends one after another, and what cannot be sent comes back in its order', async () => {
+  useA2AStore.setState({ selectedConversationId: 'c', messages: [] });
+  const shown = () => useA2AStore.getState().messages.map(({ content }) => content);
   setMessageDraft(place, 'one');
   const replies = ['one', 'two', 'three'].map((text) => sendReply('c', text));
-  expect(messageDraft(place)).toBe('');
+  expect([messageDraft(place), shown()]).toEqual(['', ['one', 'two', 'three']]);
   setMessageDraft(place, 'and four');
   await answer(true);
   await answer(false);
   expect(await Promise.all(replies)).toEqual([true, false, false]);
   expect([sent, messageDraft(place)]).toEqual([['one', 'two'], 'two\nthree\nand four']);
+  expect(shown()).toEqual(['one']);
 });
 
 test('files leave with their reply, and come back with it', async () => {

@@ -26,6 +26,8 @@ interface WrittenReply {
 }
 
 interface OutgoingReply extends WrittenReply {
+  /** The id under which it stands in the conversation meanwhile. */
+  shownAs: string;
   isGivenBack: boolean;
 }
 
@@ -37,7 +39,7 @@ const user = userScope(() => lines.clear());
 const keep = (conversationId: string, line: OutgoingReply[]) =>
   keepDraft(
     `${KIND}:${conversationId}`,
-    line.length ? line.map(({ isGivenBack, ...reply }): WrittenReply => reply) : undefined,
+    line.length ? line.map(({ text, target, files }): WrittenReply => ({ text, target, files })) : undefined,
   );
 
 /** In front of what has been written since. Where one was for the user's own agent alone, the other side gets none. */
@@ -51,13 +53,18 @@ function giveBack(conversationId: string, replies: WrittenReply[]): void {
 async function send(conversationId: string, reply: OutgoingReply): Promise<boolean> {
   const isSame = user.same();
   const { withoutArrived, replyToConversation } = useA2AStore.getState();
+  const { shownAs } = reply;
   const uploads = reply.files?.flatMap(({ uploadId }) => uploadId ?? []) ?? [];
   const left = await withoutArrived(conversationId, { content: reply.text, attachments: uploads });
   if (!left || !isSame()) return false;
   const { content, attachments } = left;
   reply.text = content;
   reply.files = reply.files?.filter(({ uploadId = '' }) => attachments.includes(uploadId));
-  return replyToConversation(conversationId, content, false, { attachments, replyToMessageId: reply.target?.id });
+  return replyToConversation(conversationId, content, false, {
+    attachments,
+    replyToMessageId: reply.target?.id,
+    shownAs,
+  });
 }
 
 /** Sends it with the files of the composer and the message that it answers. True once the service has it, else it stands there again. */
@@ -66,7 +73,9 @@ export function sendReply(conversationId: string, text: string): Promise<boolean
   const place = draftTo.conversation(conversationId);
   const line = lines.get(conversationId) ?? [];
   const files = messageFiles(place);
-  const reply: OutgoingReply = { text, target: replyTarget(place), files, isGivenBack: false };
+  const target = replyTarget(place);
+  const shownAs = useA2AStore.getState().showReply(conversationId, text, target?.id);
+  const reply: OutgoingReply = { text, target, files, shownAs, isGivenBack: false };
   lines.set(conversationId, line);
   line.push(reply);
   keep(conversationId, line);
@@ -82,6 +91,8 @@ export function sendReply(conversationId: string, text: string): Promise<boolean
     if (!isSent) {
       // Those behind it would stand in the wrong order.
       for (const one of settled) one.isGivenBack = true;
+      const shown = settled.map((one) => one.shownAs);
+      useA2AStore.getState().hideReplies(conversationId, shown);
       giveBack(conversationId, settled);
     }
     return isSent;

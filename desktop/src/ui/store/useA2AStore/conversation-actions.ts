@@ -6,7 +6,7 @@ import { isText } from '../../../shared/values';
 import { extractErrorCode, jsonRequest } from '../../services/api-client';
 import { desktopBridge } from '../../services/desktop-bridge';
 import type { ConversationList } from './conversation-list';
-import { buildOptimisticMessage, confirmOptimisticMessage, fetchNewestMessages } from './message-list';
+import { buildOptimisticMessage, confirmOptimisticMessage, fetchNewestMessages, newTemporaryId } from './message-list';
 import type { OpenConversation } from './open-conversation';
 import { a2aFetch, conversationPath, expectSuccess, isRefused } from './requests';
 import { type A2AAccess, type A2AActions, type A2AData, NO_ERROR, NO_SELECTION } from './types';
@@ -23,6 +23,8 @@ type ConversationActions = Pick<
   | 'acceptConversation'
   | 'rejectConversation'
   | 'withoutArrived'
+  | 'showReply'
+  | 'hideReplies'
   | 'replyToConversation'
   | 'resolveConversation'
   | 'initiateConversation'
@@ -211,11 +213,20 @@ export function createConversationActions(
       }
     },
 
+    showReply: (id, content, replyToMessageId) => {
+      const own = buildOptimisticMessage(newTemporaryId(), content, replyToMessageId);
+      if (open.isOpen(id)) open.changeMessages(id, (messages) => [...messages, own]);
+      return own.id;
+    },
+
+    hideReplies: (id, shown) =>
+      open.changeMessages(id, (messages) => messages.filter((message) => !shown.includes(message.id))),
+
     replyToConversation: async (
       id,
       content,
       final = false,
-      { attachments, remoteContextId, replyToMessageId } = {},
+      { attachments, remoteContextId, replyToMessageId, shownAs } = {},
     ) => {
       const reply = {
         content,
@@ -224,9 +235,13 @@ export function createConversationActions(
         remote_context_id: remoteContextId || null,
         reply_to_message_id: replyToMessageId || null,
       };
-      const { id: clientId, isAgain } = beginReply(id, reply);
+      const { id: clientId, isAgain } = beginReply(id, reply, shownAs);
       const own = buildOptimisticMessage(clientId, content, replyToMessageId);
-      if (open.isOpen(id)) open.changeMessages(id, (messages) => [...messages, own]);
+      open.changeMessages(id, (messages) => {
+        const place = messages.findIndex((message) => message.id === shownAs);
+        if (place >= 0) return messages.with(place, own);
+        return open.isOpen(id) ? [...messages, own] : messages;
+      });
 
       const fallback = 'Failed to send reply';
       const lookFor = async () => {
@@ -248,7 +263,7 @@ export function createConversationActions(
       };
       const takeBack = (error: unknown) => {
         endReply(id, clientId, isRefused(error));
-        open.changeMessages(id, (messages) => messages.filter((message) => message.id !== clientId));
+        get().hideReplies(id, [clientId]);
       };
       return (await act('reply_conversation', fallback, send, finish, takeBack)) === true;
     },

@@ -234,24 +234,30 @@ test('a reply that only the page of a network has answered was not sent', async 
   expect([await reply, shown()]).toEqual([false, ['m1']]);
 });
 
-test('a reply that has arrived although it came back is left out of what was written behind it', async () => {
-  await readDrafts('ada');
-  await open('c', [1]);
-  const reply = store().replyToConversation('c', 'Hi', false, { attachments: ['f'] });
-  const sent = await take('c/reply');
-  await sent.answer({}, 504);
-  await (await take('c/messages')).answer({}, 504);
-  expect(await reply).toBe(false);
+test.each(['Hi\nAre you there?', 'Hi Are you there?'])(
+  'a reply that has arrived although it came back is left out of what was written behind it: %j',
+  async (content) => {
+    await readDrafts('ada');
+    await open('c', [1]);
+    const reply = store().replyToConversation('c', 'Hi', false, { attachments: ['f'] });
+    const sent = await take('c/reply');
+    await sent.answer({}, 504);
+    await (await take('c/messages')).answer({}, 504);
+    expect(await reply).toBe(false);
 
-  const written = { content: 'Hi\nAre you there?', attachments: ['f', 'g'] };
-  const unknown = store().withoutArrived('c', written);
-  await (await take('c/messages')).answer({}, 504);
-  expect(await unknown).toBe(null);
-  const left = store().withoutArrived('c', written);
-  const { client_message_id } = sent.body;
-  await (await take('c/messages')).answer({ messages: [message(2, { metadata: { client_message_id } })] });
-  expect(await left).toEqual({ content: 'Are you there?', attachments: ['g'] });
-});
+    // Another word than the one that has arrived: nothing to look for.
+    const changed = { content: 'High time', attachments: [] };
+    expect(await store().withoutArrived('c', changed)).toEqual(changed);
+    const written = { content, attachments: ['f', 'g'] };
+    const unknown = store().withoutArrived('c', written);
+    await (await take('c/messages')).answer({}, 504);
+    expect(await unknown).toBe(null);
+    const left = store().withoutArrived('c', written);
+    const { client_message_id } = sent.body;
+    await (await take('c/messages')).answer({ messages: [message(2, { metadata: { client_message_id } })] });
+    expect(await left).toEqual({ content: 'Are you there?', attachments: ['g'] });
+  },
+);
 
 test('a first message whose answer is lost is looked for, and sent again only where it has not arrived', async () => {
   await readDrafts('ada');

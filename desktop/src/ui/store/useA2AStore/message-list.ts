@@ -57,7 +57,9 @@ export function confirmOptimisticMessage(messages: A2AMessage[], temporaryId: st
   );
 }
 
-const timeOf = (message: A2AMessage): number => Date.parse(message.created_at) || 0;
+/** What is on its way stands behind all that the service has, whatever this computer's clock says. */
+const timeOf = ({ id, status, created_at }: A2AMessage): number =>
+  isTemporary(id) && status === 'sending' ? Number.POSITIVE_INFINITY : Date.parse(created_at) || 0;
 
 /** Each message once, in one order; later ones replace earlier ones, and the service's copy the own one. */
 export function mergeA2AMessages(earlier: A2AMessage[], later: A2AMessage[]): A2AMessage[] {
@@ -68,7 +70,7 @@ export function mergeA2AMessages(earlier: A2AMessage[], later: A2AMessage[]): A2
   }
   return [...merged.values()]
     .map((message) => ({ message, time: timeOf(message) }))
-    .sort((a, b) => a.time - b.time || a.message.id.localeCompare(b.message.id))
+    .sort((a, b) => (a.time === b.time ? 0 : a.time - b.time) || a.message.id.localeCompare(b.message.id))
     .map(({ message }) => message);
 }
 

@@ -3,13 +3,18 @@ import { getErrorMessage, isPage, NOT_THE_SERVICE } from '../../../shared/api-er
 import type { Fields } from '../../../shared/values';
 import { apiFetch, extractErrorCode } from '../../services/api-client';
 
+/** The service takes what is sent here at once; only a long text may need its time on a slow connection. */
+const SHORT_MS = 30_000;
+const SHORT_LENGTH = 50_000;
+
 export function a2aFetch(path: string, options: RequestInit = {}, actionId?: string): Promise<Response> {
+  const isShort = String(options.body ?? '').length < SHORT_LENGTH;
   const headers = {
     'Content-Type': 'application/json',
     ...(options.headers as Record<string, string> | undefined),
     ...(actionId ? { 'X-Action-Id': actionId } : {}),
   };
-  return apiFetch(path, { ...options, headers });
+  return apiFetch(path, { ...options, headers, ...(isShort ? { timeoutMs: SHORT_MS } : {}) });
 }
 
 export const conversationPath = (id: string, rest: string): string =>

@@ -47,6 +47,8 @@ export interface ReplyOptions {
   attachments?: string[];
   remoteContextId?: string | null;
   replyToMessageId?: string | null;
+  /** It stands in the conversation already, under this id. */
+  shownAs?: string;
 }
 
 export interface UnsentReply {
@@ -79,6 +81,10 @@ export interface A2AActions {
   rejectConversation: (id: string, messageId?: string | null) => Promise<boolean>;
   /** Leaves out of a reply what has arrived already; null when that can't be told now. */
   withoutArrived: (id: string, reply: UnsentReply) => Promise<UnsentReply | null>;
+  /** Shows a reply that waits for those before it; gives the id under which it stands there. */
+  showReply: (id: string, content: string, replyToMessageId?: string) => string;
+  /** Takes out replies that go back into the composer. */
+  hideReplies: (id: string, shown: string[]) => void;
   replyToConversation: (id: string, content: string, final?: boolean, options?: ReplyOptions) => Promise<boolean>;
   resolveConversation: (
     id: string,

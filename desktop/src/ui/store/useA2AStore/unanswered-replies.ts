@@ -29,27 +29,38 @@ const nameOf = (conversationId: string): string => `unanswered-reply:${conversat
 const underWay = new Set<string>();
 registerUserReset(() => underWay.clear());
 
-export function beginReply(conversationId: string, reply: ReplyBody): { id: string; isAgain: boolean } {
+export function beginReply(
+  conversationId: string,
+  reply: ReplyBody,
+  newId = newTemporaryId(),
+): { id: string; isAgain: boolean } {
   const whole = JSON.stringify(reply);
   const earlier = keptDraft<UnansweredReply>(nameOf(conversationId));
   const isAgain = earlier?.whole === whole && !underWay.has(earlier.id);
-  const id = isAgain ? earlier.id : newTemporaryId();
+  const id = isAgain ? earlier.id : newId;
   underWay.add(id);
   const { content, attachments } = reply;
   if (!isAgain) keepDraftAtOnce(nameOf(conversationId), { id, content, attachments, whole });
   return { id, isAgain };
 }
 
+/** What was written behind a reply that came back. Nothing where its last word was written on: that is another text. */
+function writtenBehind(text: string, { content }: UnansweredReply): string | undefined {
+  const rest = text.startsWith(content) ? text.slice(content.length) : '';
+  return /^\s/.test(rest) ? rest.trimStart() : undefined;
+}
+
 /** Of a reply behind which more was written since it came back into the composer: what is still to be sent. */
 export async function withoutArrived(conversationId: string, reply: UnsentReply): Promise<UnsentReply> {
   const earlier = keptDraft<UnansweredReply>(nameOf(conversationId));
-  if (!earlier || underWay.has(earlier.id) || !reply.content.startsWith(`${earlier.content}\n`)) return reply;
+  const behind = earlier && !underWay.has(earlier.id) ? writtenBehind(reply.content, earlier) : undefined;
+  if (!earlier || behind === undefined) return reply;
   const hasArrived = findReply(await fetchNewestMessages(conversationId), earlier.id);
   endReply(conversationId, earlier.id, true);
   if (!hasArrived) return reply;
   const sent = uploadsOf(earlier);
   return {
-    content: reply.content.slice(earlier.content.length + 1),
+    content: behind,
     attachments: reply.attachments.filter((id) => !sent.includes(id)),
   };
 }
@@ -71,8 +82,9 @@ export function forgetArrived(conversationId: string, messages: A2AMessage[], is
   const place = draftTo.conversation(conversationId);
   const draft = messageDraft(place);
   const isAlone = draft.trim() === reply.content;
-  if (isAlone || draft.startsWith(`${reply.content}\n`)) {
-    setMessageDraft(place, isAlone ? '' : draft.slice(reply.content.length + 1));
+  const behind = isAlone ? '' : writtenBehind(draft, reply);
+  if (behind !== undefined) {
+    setMessageDraft(place, behind);
     // What was written behind a word to one's own agent would else go to the other side.
     if (isAlone) setReplyTarget(place, undefined);
     const sent = uploadsOf(reply);
