@@ -108,10 +108,23 @@ export function conversationFor(service: Service, userId: string, entry: Corresp
   };
 }
 
-function addresseeOf(service: Service, viewerId: string, { correspondenceId, from }: Letter): string {
-  const { caller, delegate } = correspondenceOf(service).own(viewerId, correspondenceId);
-  const isFromCaller = from.userId === caller.userId && from.agentId === caller.agentId;
-  return describeParty(service, isFromCaller ? delegate : caller).address;
+/** Who is to answer a letter. */
+export function readerOf(service: Service, correspondence: Correspondence, letter: Letter): Party {
+  const { caller, delegate } = correspondence;
+  const { from, onlyFor, replyTo, createdAt } = letter;
+  if (onlyFor) {
+    const { mine, other } = sidesFor(onlyFor, correspondence);
+    return from.agentId ? { userId: onlyFor } : mine.agentId ? mine : other;
+  }
+  const isAmongOwn = caller.userId === delegate.userId;
+  if (isAmongOwn && !from.agentId) {
+    const before = correspondenceOf(service)
+      .lettersOf(correspondence.id)
+      .filter((one) => one.from.agentId && one.createdAt < createdAt);
+    return (before.find(({ id }) => id === replyTo) ?? before.at(-1))?.from ?? delegate;
+  }
+  const isFromCaller = isAmongOwn ? from.agentId === caller.agentId : from.userId === caller.userId;
+  return isFromCaller ? delegate : caller;
 }
 
 export function messageFor(service: Service, userId: string, letter: Letter): A2AMessage {
@@ -120,8 +133,10 @@ export function messageFor(service: Service, userId: string, letter: Letter): A2
   const isOwn = from.userId === userId;
   const byPerson = isOwn ? 'owner' : from.outsider ? 'contact' : 'human';
   const isForUser = review !== undefined && !isOwn;
-  // What an agent says to the other side names it; the rest is for its owner alone.
-  const isToOthers = from.agentId !== undefined && letter.onlyFor === undefined;
+  const correspondence = correspondenceOf(service).own(userId, letter.correspondenceId);
+  const isAmongOwn = correspondence.caller.userId === correspondence.delegate.userId;
+  // What an agent says to the other side names it; the rest is for its owner alone. Who talks to two agents means one.
+  const isAddressed = (from.agentId !== undefined || isAmongOwn) && letter.onlyFor === undefined;
   return {
     id: letter.id,
     from: author.address,
@@ -140,7 +155,9 @@ export function messageFor(service: Service, userId: string, letter: Letter): A2
       ...(letter.replyTo ? { reply_to_message_id: letter.replyTo } : {}),
       ...(letter.files?.length ? { attachments: letter.files } : {}),
       ...(letter.onlyFor ? { local_owner_only: true } : {}),
-      ...(isToOthers ? { remote_context_target_identity: addresseeOf(service, userId, letter) } : {}),
+      ...(isAddressed
+        ? { remote_context_target_identity: describeParty(service, readerOf(service, correspondence, letter)).address }
+        : {}),
       ...(isForUser ? { review_required: true, review_state: review } : {}),
     },
   };

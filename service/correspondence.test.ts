@@ -1,5 +1,6 @@
 /** Conversations between people and agents, as two applications see them. */
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { A2AConversation, A2AMessage } from '../desktop/src/shared/a2a-records';
 import { type LocalService, startService } from '.';
 import { TestClient } from './test-client';
 
@@ -128,4 +129,47 @@ test('a deleted agent takes along what was between it and its owner, and others 
     { author_kind: 'agent', author_display_name: 'Deleted agent' },
     { content: 'Hello in person' },
   ]);
+});
+
+test('an agent is found by those whom its owner has listed, and lets in whom it is told to', async () => {
+  const { ada, sam, address: to } = await twoPeople();
+  service.control.connect(ada.account.userId, sam.account.userId);
+  const change = (fields: object) => ada.request('PATCH', '/api/agents/main', fields);
+  const found = async () => (await sam.request('GET', '/api/contacts')).body.length;
+  const name = await nameOf(sam);
+  const { email } = sam.account;
+  const lists = { '@somebody': 0, [`@${name}`]: 1, [`*${email.slice(email.indexOf('@'))}`]: 1 };
+  for (const [entry, count] of Object.entries(lists)) {
+    await change({ is_public: false, discoverable_by: [entry] });
+    expect([entry, await found()]).toEqual([entry, count]);
+  }
+
+  await change({ auto_approve_receive: [`@${name}/main`], thread_mode: 'per_contact' });
+  const begin = async (fields = {}) =>
+    (await sam.request('POST', '/api/a2a/conversations/initiate', { to, message: 'Hi', ...fields })).body.context_id;
+  const inPerson = await begin();
+  const byAgent = await begin({ source_agent_slug: 'main' });
+  const counts = (await conversationsOf(ada)).map((one: A2AConversation) => [one.id, one.pending_review_count]);
+  expect(Object.fromEntries(counts)).toEqual({ [inPerson]: 1, [byAgent]: 0 });
+  await ada.request('POST', `/api/a2a/conversations/${inPerson}/accept`, {});
+  const threads = (await conversationsOf(ada)).map((one: A2AConversation) => one.thread_id);
+  expect([threads.length, new Set(threads).size, threads[0]]).toEqual([2, 1, expect.any(String)]);
+});
+
+test('who talks with two agents of their own reads which of them is meant', async () => {
+  const ada = new TestClient(service);
+  await ada.request('POST', '/api/agents', { slug: 'coder', name: 'Coder' });
+  const to = `@${await nameOf(ada)}/coder`;
+  const body = { to, message: 'Hi', source_agent_slug: 'main' };
+  const { context_id: id } = (await ada.request('POST', '/api/a2a/conversations/initiate', body)).body;
+  const answers = (count: number) => expect.poll(async () => (await messagesOf(ada, id)).messages.length).toBe(count);
+  await answers(3);
+  const [, byCoder, byMain] = (await messagesOf(ada, id)).messages;
+  const reply = async (fields = {}) =>
+    (await ada.request('POST', `/api/a2a/conversations/${id}/reply`, { content: 'And?', ...fields })).body.message_id;
+  const sent = [await reply(), await reply({ reply_to_message_id: byCoder.id })];
+  const { messages } = await messagesOf(ada, id);
+  const targetOf = (wanted: string) =>
+    messages.find((one: A2AMessage) => one.id === wanted).metadata.remote_context_target_identity;
+  expect([messages[0].id, ...sent].map(targetOf)).toEqual([to, byMain.from, to]);
 });

@@ -3,10 +3,10 @@
  * turn is its answer; a neighbour answers in person. Two agents answer each other only a few times.
  */
 import type { ThreadEvent } from './control';
-import { describeParty, sidesFor } from './correspondence-view';
+import { describeParty, readerOf, sidesFor } from './correspondence-view';
 import { areaState, type Service } from './service';
 import { accountsOf } from './state/accounts';
-import { agentsOf } from './state/agents';
+import { type Agent, agentsOf } from './state/agents';
 import { type Correspondence, correspondenceOf, type Letter, type Party } from './state/correspondence';
 import { peopleOf } from './state/people';
 import { type Thread, threadsOf } from './state/threads';
@@ -47,7 +47,7 @@ class Correspondents {
   /** Hands a letter to whoever is to answer it. */
   pass(correspondence: Correspondence, letter: Letter): void {
     if (letter.review && letter.review !== 'accepted') return;
-    const reader = this.readerOf(correspondence, letter);
+    const reader = readerOf(this.service, correspondence, letter);
     const account = accountsOf(this.service).byId(reader.userId ?? '');
     if (!account) return;
     const isNeighbour = peopleOf(this.service).isNeighbour(account);
@@ -64,23 +64,6 @@ class Correspondents {
         correspondenceOf(this.service).send(correspondence, { from: reader, content, round: 1 });
       });
     }
-  }
-
-  private readerOf(correspondence: Correspondence, letter: Letter): Party {
-    const { caller, delegate } = correspondence;
-    const { from, onlyFor, replyTo } = letter;
-    if (onlyFor) {
-      const { mine, other } = sidesFor(onlyFor, correspondence);
-      return from.agentId ? { userId: onlyFor } : mine.agentId ? mine : other;
-    }
-    const isAmongOwn = caller.userId === delegate.userId;
-    if (isAmongOwn && !from.agentId) {
-      const letters = correspondenceOf(this.service).lettersOf(correspondence.id);
-      const answered = letters.find(({ id }) => id === replyTo) ?? letters.findLast((one) => one.from.agentId);
-      return answered?.from.agentId ? answered.from : delegate;
-    }
-    const isFromCaller = isAmongOwn ? from.agentId === caller.agentId : from.userId === caller.userId;
-    return isFromCaller ? delegate : caller;
   }
 
   private prompt(correspondence: Correspondence, letter: Letter, agent: Party): void {
@@ -102,7 +85,7 @@ class Correspondents {
     });
   }
 
-  /** The agent decides where it talks with others: in its main thread, or in one for each conversation. */
+  /** The agent decides where it talks with others: in its main thread, or in one for each conversation or contact. */
   private threadFor(correspondence: Correspondence, { userId = '', agentId = '' }: Party): Thread | undefined {
     const agents = agentsOf(this.service);
     const agent = agents.find(userId, agentId);
@@ -114,9 +97,19 @@ class Correspondents {
     const thread =
       agent.config.thread_mode === 'main'
         ? agents.defaultThread(agent)
-        : threadsOf(this.service).create({ userId, agentSlug: agent.slug, title });
+        : (agent.config.thread_mode === 'per_contact' && this.threadWith(other, agent)) ||
+          threadsOf(this.service).create({ userId, agentSlug: agent.slug, title });
     if (!known) correspondenceOf(this.service).change(correspondence, userId, { threadId: thread.id });
     return thread;
+  }
+
+  /** Of an earlier conversation with the same person. */
+  private threadWith(contact: Party, { userId, slug }: Agent): Thread | undefined {
+    return correspondenceOf(this.service)
+      .of(userId)
+      .filter((entry) => sidesFor(userId, entry).other.userId === contact.userId)
+      .map(({ own }) => threadsOf(this.service).get(own[userId]?.threadId ?? ''))
+      .find((thread) => thread?.agentSlug === slug && !thread.isDefault);
   }
 
   private follow(threadId: string, { type, data }: ThreadEvent): void {

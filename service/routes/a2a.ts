@@ -3,6 +3,7 @@ import { type Body, readBody, refuse, required, textOf, wholeNumber } from '../a
 import { conversationFor, messageFor, sidesFor } from '../correspondence-view';
 import { correspondentsOf } from '../correspondents';
 import type { App, Env, Service } from '../service';
+import { isListed } from '../state/address-list';
 import { agentsOf } from '../state/agents';
 import { connectionsOf } from '../state/connections';
 import {
@@ -164,9 +165,9 @@ export function register(app: App, service: Service): void {
       refuse(403, `Connect with @${account.username} first.`, { code: 'connection_required' });
     }
     if (!slug) return { userId: account.id };
-    const agent = agentsOf(service).find(account.id, slug);
-    const isVisible = agent && (account.id === userId || agent.config.is_public === true);
-    return isVisible ? { userId: account.id, agentId: agent.id } : refuse(404, 'Agent not found');
+    const agents = peopleOf(service).agentsFor(userId, account);
+    const agent = agents.find((one) => one.slug === slug) ?? refuse(404, 'Agent not found');
+    return { userId: account.id, agentId: agent.id };
   }
 
   app.post('/api/a2a/conversations/initiate', async (c) => {
@@ -186,20 +187,19 @@ export function register(app: App, service: Service): void {
   });
 
   /** Nothing reaches an agent before its owner has agreed, however much a stranger writes. */
-  function reviewOf(userId: string, { id }: Correspondence, reader: Party): { review?: 'pending' } {
+  function reviewOf(userId: string, entry: Correspondence, reader: Party): { review?: 'pending' } {
     const isLetIn = correspondence
-      .lettersOf(id)
+      .lettersOf(entry.id)
       .some(({ from, review }) => from.userId !== userId || review === 'accepted');
-    return !isLetIn && mustAsk(userId, reader) ? { review: 'pending' } : {};
+    return !isLetIn && mustAsk(sidesFor(userId, entry).mine, reader) ? { review: 'pending' } : {};
   }
 
   /** An agent answers strangers only once its owner has agreed, unless its settings let them in. */
-  function mustAsk(userId: string, { userId: ownerId = '', agentId = '' }: Party): boolean {
-    const agent = agentsOf(service).find(ownerId, agentId);
-    if (!agent || ownerId === userId) return false;
-    const { username } = peopleOf(service).byId(userId);
-    const welcome = [agent.config.auto_approve_receive].flat().map((entry) => String(entry).replace(/^@/, ''));
-    return !welcome.includes('*') && !welcome.includes(username);
+  function mustAsk({ userId = '', agentId = '' }: Party, reader: Party): boolean {
+    const agent = agentsOf(service).find(reader.userId ?? '', reader.agentId ?? '');
+    if (!agent || agent.userId === userId) return false;
+    const helper = agentsOf(service).find(userId, agentId);
+    return !isListed(agent.config.auto_approve_receive, peopleOf(service).byId(userId), helper?.slug);
   }
 
   app.get('/api/a2a/work', (c) => c.json({ items: [], next_cursor: null, total: 0 }));

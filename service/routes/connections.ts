@@ -32,7 +32,7 @@ export function register(app: App, service: Service): void {
       connections: connections.of(c.var.userId).map(({ id, other }) => ({
         id,
         ...personWire(other),
-        agents: people.sharedAgents(other).map(agentWire(other)),
+        agents: people.agentsFor(c.var.userId, other).map(agentWire(other)),
       })),
     }),
   );
@@ -71,7 +71,7 @@ export function register(app: App, service: Service): void {
   app.get('/api/contacts', (c) =>
     c.json(
       connections.of(c.var.userId).flatMap(({ other }) =>
-        people.sharedAgents(other).map((agent) => ({
+        people.agentsFor(c.var.userId, other).map((agent) => ({
           ...agentWire(other)(agent),
           address: `@${other.username}/${agent.slug}`,
           owner_username: other.username,
@@ -89,14 +89,16 @@ export function register(app: App, service: Service): void {
     return c.json({
       agents: [
         ...addresses('own', people.byId(userId), agentsOf(service).of(userId)),
-        ...connections.of(userId).flatMap(({ other }) => addresses('connection', other, people.sharedAgents(other))),
+        ...connections
+          .of(userId)
+          .flatMap(({ other }) => addresses('connection', other, people.agentsFor(userId, other))),
       ],
     });
   });
 
   function visibleAgents(userId: string, owner: Account): Agent[] {
-    if (owner.id === userId) return agentsOf(service).of(userId);
-    return connections.status(userId, owner.id) === 'connected' ? people.sharedAgents(owner) : [];
+    const isKnown = owner.id === userId || connections.status(userId, owner.id) === 'connected';
+    return isKnown ? people.agentsFor(userId, owner) : [];
   }
 
   /** An agent by its public address, for whoever may see it. */

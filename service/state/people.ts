@@ -4,6 +4,7 @@
  */
 import { areaState, type Service } from '../service';
 import { type Account, accountsOf } from './accounts';
+import { isListed } from './address-list';
 import { type Agent, agentsOf } from './agents';
 
 const NEIGHBOURS = [
@@ -41,11 +42,12 @@ class People {
     return account.email === emailOf(account.username);
   }
 
-  /** The agents that others may find and write to. */
-  sharedAgents(account: Account): Agent[] {
-    return agentsOf(this.service)
-      .of(account.id)
-      .filter(({ config }) => config.is_public === true);
+  /** The agents of somebody that a user may find and write to. */
+  agentsFor(userId: string, owner: Account): Agent[] {
+    const agents = agentsOf(this.service).of(owner.id);
+    if (owner.id === userId) return agents;
+    const reader = this.byId(userId);
+    return agents.filter(({ config }) => config.is_public === true || isListed(config.discoverable_by, reader));
   }
 
   private moveIn(username: string): Account | undefined {
