@@ -57,7 +57,7 @@ test('a request names a person that exists, and keeps its greeting until it is s
   expect(await page.$eval('textarea', ({ value }) => value)).toBe('Hello Bo');
   expect(await accessibilityFaults(page)).toEqual([]);
   await press(page, 'Send request');
-  await expect.poll(() => text(main)).toContain('request was sent');
+  await expect.poll(() => text(main)).toContain(`request was sent to @${boName}`);
   await ask(boName);
   await expect.poll(() => text(main)).toContain(`A request to @${boName} is already pending.`);
   expect((await as(bo, '/api/connections/pending'))[0].message).toBe('Hello Bo');
@@ -66,6 +66,7 @@ test('a request names a person that exists, and keeps its greeting until it is s
 test('who is connected shows their agents, and a first message waits until it could be sent', async () => {
   const [{ id }] = await as(bo, '/api/connections/pending');
   await as(bo, `/api/connections/${id}/accept`, 'POST');
+  await expect.poll(() => text(main)).not.toContain('request was sent');
   await page.locator('ul[aria-label="Contacts"] button::-p-text(Bo)').click();
   await press(page, 'Message');
   await expect.poll(() => text(main)).toContain('Start a chat with Bo');
@@ -74,13 +75,17 @@ test('who is connected shows their agents, and a first message waits until it co
   expect(await accessibilityFaults(page)).toEqual([]);
   await press(page, 'Message');
   await page.locator('textarea').fill('Is there cake?');
-  service.control.fail({
-    ...{ method: 'POST', path: '/api/a2a/conversations/initiate', status: 403 },
-    body: { detail: { code: 'connection_required', message: 'Connect first.' } },
-  });
+  const [connection] = (await as(bo, '/api/connections')).connections;
+  await as(bo, `/api/connections/${connection.id}`, 'DELETE');
   await press(page, 'Send message');
   await expect.poll(() => text(main)).toContain(`Connect with @${boName} to message this shared agent.`);
   expect(await accessibilityFaults(page)).toEqual([]);
+  await press(page, 'Send connection request');
+  await expect.poll(() => text(main)).toContain('Send the message after it is accepted.');
+  const [request] = await as(bo, '/api/connections/pending');
+  await as(bo, `/api/connections/${request.id}/accept`, 'POST');
+  await expect.poll(() => text(main)).toContain('You can send this message now.');
+  expect(await text(main)).not.toContain('to message this shared agent');
   await page.reload();
   await press(page, 'Contacts');
   await page.locator('ul[aria-label="Contacts"] button::-p-text(Bo)').click();

@@ -13,6 +13,7 @@ import {
 import { useA2AStore } from '../../store/useA2AStore';
 import { useAppStore } from '../../store/useAppStore';
 import { useConnectionsStore } from '../../store/useConnectionsStore';
+import { isSameUser } from '../contacts/person';
 import { Button } from '../shared/Button';
 import { composeHeader } from './compose-header';
 import { MessageComposer } from './MessageComposer';
@@ -141,17 +142,31 @@ interface ConnectionOfferProps {
 
 /** Somebody whom the user doesn't know yet gets no message, but a request. */
 function ConnectionOffer({ username, onNotice }: ConnectionOfferProps) {
+  const isMeant = (one: { username: string }) => isSameUser(one.username, username);
+  const isRequested = useConnectionsStore(({ pendingSent }) => pendingSent.some(isMeant));
+  const isConnected = useConnectionsStore(
+    ({ connections, failures }) => !failures.connections && connections.some(isMeant),
+  );
+  /** The lists may be from before the service refused. */
+  const [isFresh, setFresh] = useState(false);
   const [isAsking, setAsking] = useState(false);
+  useEffect(() => {
+    const { loadAll } = useConnectionsStore.getState();
+    void loadAll().then(() => setFresh(true));
+  }, []);
+  useEffect(() => {
+    if (!isFresh || !isConnected) return;
+    useA2AStore.getState().clearError();
+    onNotice(`Connected with @${username}. You can send this message now.`);
+  }, [isFresh, isConnected, username, onNotice]);
 
   const ask = async () => {
     setAsking(true);
     onNotice('');
+    const { sendRequest, loadAll } = useConnectionsStore.getState();
     try {
-      const { outcome } = await useConnectionsStore.getState().sendRequest(username);
-      if (outcome === 'auto_accepted') {
-        useA2AStore.getState().clearError();
-        onNotice(`Connected with @${username}. You can send this message now.`);
-      } else onNotice(`Connection request sent to @${username}. Send the message after it is accepted.`);
+      await sendRequest(username);
+      await loadAll();
     } catch (error) {
       reportHandled(error);
       onNotice(errorText(error, 'Failed to send connection request.'));
@@ -162,9 +177,15 @@ function ConnectionOffer({ username, onNotice }: ConnectionOfferProps) {
   return (
     <div className="space-y-2 rounded-lg bg-ink-900/5 p-3">
       <p className="text-ink-700">Connect with @{username} to message this shared agent.</p>
-      <Button className="w-full" disabled={isAsking} onClick={() => void ask()}>
-        {isAsking ? 'Sending...' : 'Send connection request'}
-      </Button>
+      {isRequested ? (
+        <p role="status" className="text-ink-500">
+          Connection request sent to @{username}. Send the message after it is accepted.
+        </p>
+      ) : (
+        <Button className="w-full" disabled={isAsking} onClick={() => void ask()}>
+          {isAsking ? 'Sending...' : 'Send connection request'}
+        </Button>
+      )}
     </div>
   );
 }

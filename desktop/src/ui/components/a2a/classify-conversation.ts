@@ -30,6 +30,8 @@ export interface ConversationPresentation {
   localAgentName: string | null;
   counterpartyAgentIdentity: string | null;
   counterpartyAgentName: string | null;
+  /** Its name is the platform's own choice. */
+  counterpartyIsPlatformAgent: boolean;
 }
 
 export function classifyConversation(
@@ -52,6 +54,7 @@ export function classifyConversation(
     isChannelConversation: type === 'channel',
     isOwnAgentConversation: type === 'own_agent',
     isInternalA2AConversation: type === 'internal_a2a',
+    counterpartyIsPlatformAgent: conversation.counterparty_is_platform_agent === true,
     ...parties,
   };
 }

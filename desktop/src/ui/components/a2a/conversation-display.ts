@@ -88,7 +88,9 @@ export function conversationDisplayInfo(
   const peerName = getCounterpartyAgentName(conversation);
   /** Others choose their names themselves; one that reads like the user's gives way to the address. */
   const named = (title: string) =>
-    isMisleadingName(title) ? identityDisplayLabel(getCounterpartyIdentity(conversation), 'Unknown sender') : title;
+    isMisleadingName(title) && !conversation.counterparty_is_platform_agent
+      ? identityDisplayLabel(getCounterpartyIdentity(conversation), 'Unknown sender')
+      : title;
 
   switch (type) {
     case 'own_agent': {

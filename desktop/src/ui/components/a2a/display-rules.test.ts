@@ -31,6 +31,11 @@ function show(fields: Partial<A2AConversation>) {
   return [type, title, detail];
 }
 
+const guide = {
+  counterparty_identity: '@kavu/guide',
+  counterparty_agent_name: 'Kavu Guide',
+  counterparty_is_platform_agent: true,
+};
 const scout = { local_agent_identity: '@sam/scout', local_agent_name: 'Scout' };
 
 test.each<[string, Partial<A2AConversation>, string, string, string | null]>([
@@ -91,6 +96,7 @@ test.each<[string, Partial<A2AConversation>, string, string, string | null]>([
     '@mallory',
     'Scout',
   ],
+  ['an agent of the platform itself', { source: 'a2a_user', ...guide }, 'external_agent_chat', 'Kavu Guide', null],
 ])('%s', (_what, fields, ...expected) => {
   expect(show(fields)).toEqual(expected);
 });
@@ -167,6 +173,7 @@ test.each<[string, Partial<A2AConversation>, Partial<A2AMessage>, string, string
     'external',
     '@mallory',
   ],
+  ["the platform's own agent", guide, { from: '@kavu/guide', author_kind: 'agent' }, 'agent', 'Kavu Guide'],
 ])('the sender is %s', (_what, fields, sent, kind, name) => {
   const { bubbleKind, actionTargetName } = getMessagePresentation(context(fields, sent));
   expect([bubbleKind, actionTargetName]).toEqual([kind, name]);

@@ -101,8 +101,12 @@ export function getMessageSenderLabel(
 ): string {
   const label = senderLabelOf(message, participants, fallbackName, username, conversation);
   // Others choose their names themselves; one that reads like the user's gives way to the address.
-  const isOwn = getBubbleKind(message, participants) === 'owner' || isCurrentUserIdentity(message.from, username);
-  return !isOwn && isMisleadingName(label) ? identityDisplayLabel(message.from, 'Unknown') : label;
+  const isTrusted =
+    getBubbleKind(message, participants) === 'owner' ||
+    isCurrentUserIdentity(message.from, username) ||
+    (conversation?.counterpartyIsPlatformAgent &&
+      normalizeIdentity(message.from) === normalizeIdentity(conversation.counterpartyAgentIdentity));
+  return !isTrusted && isMisleadingName(label) ? identityDisplayLabel(message.from, 'Unknown') : label;
 }
 
 function senderLabelOf(

@@ -14,7 +14,7 @@ import { Textarea } from '../shared/Textarea';
 import { isSameUser } from './person';
 
 interface ConnectComposerProps {
-  onRequestSent?: () => void;
+  onRequestSent?: (username: string) => void;
   onAutoAccepted?: (username: string) => void;
   className?: string;
   /** "rail" for narrow places. */
@@ -91,7 +91,7 @@ export function ConnectComposer(props: ConnectComposerProps) {
         write(null);
         setSearch('');
         if (outcome === 'auto_accepted') props.onAutoAccepted?.(username);
-        else props.onRequestSent?.();
+        else props.onRequestSent?.(username);
       },
       (failure) => errorText(failure, 'Failed to send request'),
     );

@@ -1,12 +1,17 @@
 import { Users } from 'lucide-react';
 import { useState } from 'react';
+import { useConnectionsStore } from '../../store/useConnectionsStore';
 import { MessageBox } from '../shared/MessageBox';
 import { ConnectComposer } from './ConnectComposer';
 import { choosePerson } from './choose-contact';
+import { isSameUser } from './person';
 
 /** Where new contacts are asked. */
 export function ContactsEmptyState() {
-  const [isSent, setSent] = useState(false);
+  const [askedName, setAskedName] = useState('');
+  const isWaiting = useConnectionsStore(({ pendingSent }) =>
+    pendingSent.some(({ username }) => isSameUser(username, askedName)),
+  );
   return (
     <section
       aria-label="New contact"
@@ -18,10 +23,10 @@ export function ContactsEmptyState() {
         <p className="mt-2 mb-6 text-ink-500">
           Connect with people you know and trust to see each other's shared agents and collaborate through AI.
         </p>
-        <ConnectComposer onRequestSent={() => setSent(true)} onAutoAccepted={choosePerson} />
-        {isSent && (
+        <ConnectComposer onRequestSent={setAskedName} onAutoAccepted={choosePerson} />
+        {isWaiting && (
           <MessageBox tone="success" className="mt-4 w-full text-left">
-            Your request was sent. Until it is answered, it stands under Outgoing.
+            Your request was sent to @{askedName}. Until it is answered, it stands under Outgoing.
           </MessageBox>
         )}
       </div>
