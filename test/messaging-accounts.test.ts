@@ -191,7 +191,14 @@ test('a bridge that dies is gone at once and comes back by itself, also with the
   await expect.poll(() => stateOf('wechat')).toMatchObject({ status: 'connected' });
 });
 
-test('who logs an account out has to pair it again', async () => {
+test('who logs an account out has to pair it again, unless another agent has it, too', async () => {
+  await page.evaluate(async () => {
+    const { agents } = (globalThis as PageScope).desktopBridge;
+    await agents.create('second', {} as never, {} as never);
+    await agents.saveChannelConfig('second', 'whatsapp', 'ada', {});
+    await agents.toggleChannel('second', 'whatsapp', 'ada', false);
+    await agents.logoutChannel('second', 'whatsapp', 'ada');
+  });
   expect(await stateOf('whatsapp')).toMatchObject({ status: 'connected' });
   await page.evaluate(async () => {
     const { agents, whatsapp } = (globalThis as PageScope).desktopBridge;

@@ -24,6 +24,9 @@ export interface DesktopRequest {
 const UP_MS = 20_000;
 const END_MS = 3000;
 const RESTART = 'Restart the bridge in Settings > Devices to connect again.';
+const NOT_REVOKED = 'This device connection could not be revoked. Remove it in Settings > Devices.';
+const OTHER_ACCOUNT =
+  'Background access on this computer belongs to another account. Disable it there, or run kavu bridge stop.';
 
 export async function answerDesktop(request: DesktopRequest): Promise<object> {
   const { action, userId, backendUrl, autoStart = false } = request;
@@ -31,7 +34,7 @@ export async function answerDesktop(request: DesktopRequest): Promise<object> {
   const isOwn = wanted?.userId === userId && wanted.backendUrl === backendUrl;
   let warning: string | undefined;
   if (action === 'enable') {
-    if (wanted?.enabled && !isOwn) throw new Error('Background access belongs to another account on this computer.');
+    if (wanted?.enabled && !isOwn) throw new Error(OTHER_ACCOUNT);
     // Where the service refuses it, the bridge that runs goes on.
     const next = { userId, backendUrl, token: await connectDevice(request) };
     const old = credential.read();
@@ -47,16 +50,19 @@ export async function answerDesktop(request: DesktopRequest): Promise<object> {
       preferences.write({ ...wanted, paused: true });
       await endBridge();
     }
-    if (action === 'disable' || action === 'logout') {
-      preferences.write({ ...wanted, enabled: false });
-      await endBridge();
-      const old = credential.read();
-      credential.remove();
-      if (!(await giveBack(old)))
-        warning = 'This device connection could not be revoked. Remove it in Settings > Devices.';
-    }
+    if (action === 'disable' || action === 'logout') warning = await disableBridge();
   }
   return { ...(await describe(userId, backendUrl)), warning };
+}
+
+/** Ends background access, whoever has it. Tells what is left to be done. */
+export async function disableBridge(): Promise<string | undefined> {
+  const wanted = preferences.read();
+  if (wanted) preferences.write({ ...wanted, enabled: false });
+  await endBridge();
+  const old = credential.read();
+  credential.remove();
+  return (await giveBack(old)) ? undefined : NOT_REVOKED;
 }
 
 async function describe(userId: string, backendUrl: string): Promise<object> {
@@ -65,15 +71,16 @@ async function describe(userId: string, backendUrl: string): Promise<object> {
   const enabled = wanted?.enabled === true && isOwn;
   const running = enabled ? await runningBridge() : null;
   const isRevoked = enabled && state.read()?.status === 'revoked';
+  const isOthers = wanted?.enabled === true && !isOwn;
   return {
     enabled,
     paused: enabled && wanted.paused,
     running: running?.status === 'running',
     owner: 'cli',
-    status: wanted?.enabled && !isOwn ? 'other-account' : (running?.status ?? 'stopped'),
+    status: isOthers ? 'other-account' : (running?.status ?? 'stopped'),
     autoStart: enabled && wanted.autoStart,
     autoStartSupported: false,
-    error: isRevoked ? `This device connection was revoked. ${RESTART}` : undefined,
+    error: (isOthers && OTHER_ACCOUNT) || (isRevoked && `This device connection was revoked. ${RESTART}`) || undefined,
   };
 }
 

@@ -1,7 +1,7 @@
-/** The command-line tool, as far as the application needs it. The README tells its two commands. */
+/** The command-line tool, as far as the application needs it. The README tells its commands. */
 import { text } from 'node:stream/consumers';
 import { runBridge } from './bridge';
-import { answerDesktop, type DesktopRequest } from './desktop';
+import { answerDesktop, type DesktopRequest, disableBridge } from './desktop';
 
 const commands: Record<string, () => Promise<void>> = {
   'bridge desktop': async () => {
@@ -9,6 +9,7 @@ const commands: Record<string, () => Promise<void>> = {
     process.stdout.write(`${JSON.stringify(await answerDesktop(request))}\n`);
   },
   'bridge run': runBridge,
+  'bridge stop': async () => console.log((await disableBridge()) ?? 'Background access is off.'),
 };
 
 const name = process.argv.slice(2).join(' ');

@@ -47,6 +47,7 @@ const bridges = new ChannelBridges({
         console.error(`[wechat-bridge:${accountId}] ${line.code}: ${line.error}`);
         return bridges.report(bridge, 'error', { error });
       case 'reply_ok':
+        console.log(`[wechat-bridge:${accountId}] reply ok conversation=${line.conversationId}`);
         return bridges.settle(line.requestId, { messageId: line.messageId });
       case 'command_error':
         console.error(`[wechat-bridge:${accountId}] command error ${line.code}: ${line.error}`);

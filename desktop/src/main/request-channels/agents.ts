@@ -32,15 +32,15 @@ export function registerAgentChannels(): void {
     'agents:saveChannelConfig': agents.saveChannelConfig,
     'agents:logoutChannel': async (slug, channel, accountId) => {
       await agents.logoutChannel(slug, channel, accountId);
-      await OWN_BRIDGES.get(channel)?.logOut(accountId);
+      await releaseAccount(channel, accountId, 'logOut');
     },
     'agents:toggleChannel': async (slug, channel, accountId, enabled) => {
       await agents.toggleChannel(slug, channel, accountId, enabled);
-      if (!enabled) await OWN_BRIDGES.get(channel)?.stop(accountId);
+      if (!enabled) await releaseAccount(channel, accountId, 'stop');
     },
     'agents:deleteChannelConfig': async (slug, channel, accountId) => {
       await agents.deleteChannelConfig(slug, channel, accountId);
-      await OWN_BRIDGES.get(channel)?.logOut(accountId);
+      await releaseAccount(channel, accountId, 'logOut');
     },
     'agents:listFiles': (slug, path = '.') => agents.listFiles(slug, path),
     'agents:readFile': agents.readFile,
@@ -55,6 +55,12 @@ const OWN_BRIDGES = new Map([
   ['whatsapp', { stop: stopWhatsAppBridge, logOut: logOutOfWhatsApp }],
   ['wechat', { stop: stopWeChatBridge, logOut: logOutOfWeChat }],
 ]);
+
+/** People may reach another of the user's agents through the same account: then it stays. */
+async function releaseAccount(channel: string, accountId: string, how: 'stop' | 'logOut'): Promise<void> {
+  const isUsed = (await agents.enabledBridgeAccounts(channel)).includes(accountId);
+  if (!isUsed) await OWN_BRIDGES.get(channel)?.[how](accountId);
+}
 
 /** Deletes the agent, then its conversations from this computer; the page hears of each before the answer. */
 export async function deleteAgent(slug: string): Promise<{ deletedThreadIds: string[] }> {

@@ -130,6 +130,7 @@ test('sessions follow a change of agents, not a failed one', async () => {
 });
 
 test('a channel that ends takes its bridge along', async () => {
+  vi.mocked(agents.enabledBridgeAccounts).mockResolvedValue([]);
   await ask('agents:toggleChannel', 'a', 'whatsapp', 'on', true);
   await ask('agents:toggleChannel', 'a', 'whatsapp', 'off', false);
   await ask('agents:logoutChannel', 'a', 'wechat', 'out');

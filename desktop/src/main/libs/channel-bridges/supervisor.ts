@@ -111,6 +111,7 @@ export class ChannelBridges {
   };
 
   readonly stopAll = async (): Promise<void> => {
+    console.log(`[${this.name}] Stopping all ${this.running.size} bridge(s)`);
     this.era = {};
     this.fallen.clear();
     this.failRequests('shutDown');
@@ -128,9 +129,17 @@ export class ChannelBridges {
   readonly cleanupOrphans = async (): Promise<void> => {
     const records = this.tracked.all();
     if (records.length === 0) return;
-    const orphans = records.filter((record) => isRecordedProgram(record, this.name));
+    const tag = `[${this.name}]`;
+    console.log(`${tag} Checking ${records.length} tracked bridge(s) for orphans`);
     await Promise.all(
-      orphans.map(({ pid, accountId }) => terminatePid(`[${this.name}]`, pid, `orphaned bridge ${accountId}`)),
+      records.map(async (record) => {
+        const { pid, accountId } = record;
+        if (!isRecordedProgram(record, this.name)) {
+          return console.log(`${tag} Tracked PID ${pid} is no longer a bridge process`);
+        }
+        console.log(`${tag} Killing orphaned bridge ${pid} (account: ${accountId})`);
+        await terminatePid(tag, pid, `orphaned bridge ${accountId}`);
+      }),
     );
     this.tracked.clear();
   };
@@ -223,6 +232,7 @@ export class ChannelBridges {
     const folder = await openAccountFolder(this.kind.channel, accountId, userId);
     const { args, env } = this.kind.start(folder, accountId);
     const missing = `Bundled helper runtime or ${this.name} CLI not found at ${script}`;
+    console.log(`[${this.name}] Spawning bridge for account ${accountId}\n  folder: ${folder}\n  cli: ${script}`);
     const child = await startChildProgram(getScriptHostSpawnConfig(script, args, env), { missing });
     const bridge: RunningBridge = { process: child, accountId, status: 'connecting', startedAt: Date.now() };
     this.follow(bridge, era);
@@ -307,6 +317,7 @@ export class ChannelBridges {
   private async end(bridge: RunningBridge): Promise<void> {
     const { process: child, accountId } = bridge;
     if (!isChildRunning(child) || child.pid === undefined) return;
+    console.log(`[${this.name}] Stopping bridge for ${accountId}`);
     this.ending.add(bridge);
     if (await terminatePid(`[${this.name}]`, child.pid, `bridge ${accountId}`)) return;
     throw new Error(`The bridge of ${accountId} could not be ended.`);
