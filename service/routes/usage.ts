@@ -1,7 +1,7 @@
 /** What a user's agents have used, as figures and call by call; and the credits that pay for it. */
 import type { Context } from 'hono';
+import { groupBy } from '../../desktop/src/shared/group-by';
 import { refuse, wholeNumber } from '../answers';
-import { groupBy } from '../group-by';
 import type { App, Env, Service } from '../service';
 import { accountsOf } from '../state/accounts';
 import { threadsOf } from '../state/threads';

@@ -1,6 +1,6 @@
 import { normalizeContactList, normalizeStringList } from '../../desktop/src/shared/agent-config';
+import { groupBy } from '../../desktop/src/shared/group-by';
 import type { Table } from '../data-file';
-import { groupBy } from '../group-by';
 import { areaState, newId, nowText, type Service } from '../service';
 import { accountsOf } from './accounts';
 import { drawPicture } from './pictures';

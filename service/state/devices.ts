@@ -1,7 +1,7 @@
 /** The computers and programs that are connected to an account. */
 import { createHash, randomBytes } from 'node:crypto';
+import { groupBy } from '../../desktop/src/shared/group-by';
 import type { Table } from '../data-file';
-import { groupBy } from '../group-by';
 import { areaState, newId, nowText, type Service } from '../service';
 import { accountsOf } from './accounts';
 

@@ -41,6 +41,8 @@ interface AgentsState extends ChannelActions {
   saving: boolean;
   syncing: boolean;
   error: string | null;
+  /** Why there is no new agent, or no copy of one. The user may be somewhere else by now. */
+  creationError: string | null;
   agentsLoaded: boolean;
 
   loadAgents: (force?: boolean) => Promise<void>;
@@ -133,6 +135,14 @@ export const useAgentsStore = create<AgentsState>()((set, get) => {
     }
   }
 
+  async function creation(failure: string, work: () => Promise<void>): Promise<boolean> {
+    const isSame = user.same();
+    set({ creationError: null });
+    const isDone = await change(failure, work);
+    if (!isDone && isSame()) set({ creationError: takeAgentsError() });
+    return isDone;
+  }
+
   /** A change of one agent, made from the version that the user saw. */
   const update = (slug: string, failure: string, write: () => Promise<AgentRecord | undefined>): Promise<boolean> =>
     change(failure, async () => {
@@ -192,6 +202,7 @@ export const useAgentsStore = create<AgentsState>()((set, get) => {
     saving: false,
     syncing: false,
     error: null,
+    creationError: null,
     agentsLoaded: false,
 
     loadAgents: async (force = false) => {
@@ -199,17 +210,20 @@ export const useAgentsStore = create<AgentsState>()((set, get) => {
       if (!get().agentsLoaded) await sharedLoads(user.owner(), load);
     },
 
-    selectAgent: (selectedAgentSlug, tab) => set({ selectedAgentSlug, pendingEditorTab: tab ?? null, error: null }),
+    selectAgent: (selectedAgentSlug, tab) =>
+      set({ selectedAgentSlug, pendingEditorTab: tab ?? null, error: null, creationError: null }),
     consumePendingEditorTab: () => {
       const { pendingEditorTab } = get();
       if (pendingEditorTab) set({ pendingEditorTab: null });
       return pendingEditorTab;
     },
-    startNewAgent: (draft) => set({ selectedAgentSlug: 'new', newAgentDraft: draft ?? null, error: null }),
-    cancelNewAgent: () => set({ selectedAgentSlug: null, newAgentDraft: null, error: null, saving: false }),
+    startNewAgent: (draft) =>
+      set({ selectedAgentSlug: 'new', newAgentDraft: draft ?? null, error: null, creationError: null }),
+    cancelNewAgent: () =>
+      set({ selectedAgentSlug: null, newAgentDraft: null, error: null, creationError: null, saving: false }),
 
     createAgent: (...given) =>
-      change('Failed to create agent', async () => {
+      creation('Failed to create agent', async () => {
         const isSame = user.same();
         let created: AgentRecord;
         try {
@@ -259,10 +273,13 @@ export const useAgentsStore = create<AgentsState>()((set, get) => {
       }),
 
     cloneAgentToDraft: (slug) =>
-      change('Failed to clone agent', async () => {
+      creation('Failed to clone agent', async () => {
         const isSame = user.same();
+        const { selectedAgentSlug } = get();
         const { agent } = await get().loadFull(slug);
-        if (isSame()) set({ selectedAgentSlug: 'new', newAgentDraft: copyOf(agent) });
+        // Whoever has opened something else meanwhile stays with that.
+        if (!isSame() || get().selectedAgentSlug !== selectedAgentSlug) return;
+        set({ selectedAgentSlug: 'new', newAgentDraft: copyOf(agent) });
       }),
 
     uploadAgentAvatar: (slug, file) =>

@@ -8,12 +8,14 @@ import { mergeClassNames } from '../shared/mergeClassNames';
 import { Tooltip } from '../shared/Tooltip';
 import { useIsAgentOn } from './AgentSwitch';
 import type { HeaderPartyInfo } from './header-parties';
+import { useNamesakeAddress } from './namesakes';
 import { canOpenHeaderParty, openHeaderParty, openLinkedThread } from './open-profile';
 import type { ConversationView } from './useConversationView';
 
 /** Who takes part: the other side at the left, the user's agent that answers at the right. */
 export function ConversationHeader({ view }: { view: ConversationView }) {
   const { left, handler, handlerAvatarSide } = view.header;
+  const address = useNamesakeAddress(view.conversation.id);
   const isOff = !useIsAgentOn(view.conversation.id) && view.hasAgentSwitch;
   return (
     <header className="flex shrink-0 flex-wrap items-center justify-between gap-x-4 gap-y-1 border-b border-line px-4 py-2.5">
@@ -24,6 +26,7 @@ export function ConversationHeader({ view }: { view: ConversationView }) {
             <HeaderParty party={party} avatarSide="left" showThread={handler !== null} isTitle={index === 0} />
           </Fragment>
         ))}
+        {address && <span className="truncate text-ink-500">{address}</span>}
       </div>
       <div className="flex min-w-0 items-center gap-2">
         {handler ? (

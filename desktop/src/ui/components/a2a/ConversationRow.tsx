@@ -10,6 +10,7 @@ import { ListRow } from '../sidebar/ListRow';
 import { ConversationAvatar } from './ConversationAvatar';
 import { conversationAvatarProps } from './conversation-avatar-props';
 import { type CurrentUser, describeConversation } from './conversation-list';
+import { useNamesakeAddress } from './namesakes';
 import { getCallerChannel } from './parties';
 import { getDealContextLabel } from './platform-agents';
 
@@ -34,13 +35,17 @@ export function ConversationRow({ conversation, currentUser, isSelected, ...prop
   const channel = conversation.source === 'channel' && getCallerChannel(conversation);
   const detail = deal || WITHOUT_DETAIL.includes(info.type) ? null : info.detail;
   const unread = conversationBadgeCount(conversation);
+  const address = useNamesakeAddress(conversation.id);
   const beside = [detail, channel && channelRowAbbreviation(channel)].filter(Boolean).map((text) => ` · ${text}`);
   return (
     <ListRow
       avatar={<ConversationAvatar {...conversationAvatarProps(conversation, info)} size={32} />}
       preview={
         <span className="flex items-center gap-1.5">
-          <span className="min-w-0 flex-1 truncate">{deal || previewOf(conversation.last_message)}</span>
+          <span className="min-w-0 flex-1 truncate">
+            {address && <span className="font-medium text-ink-600">{address} · </span>}
+            {deal || previewOf(conversation.last_message)}
+          </span>
           <CountBadge count={unread} label="unread" />
         </span>
       }

@@ -4,6 +4,7 @@ import { classifyConversation } from './classify-conversation';
 import { conversationDisplayInfo, getConversationHeader } from './conversation-display';
 import { getMessagePresentation, messageParticipantLabels } from './message-presentation';
 import { agentNameFromIdentity, isCurrentUserIdentity, ownerHandleLabel, stripViaProductSuffix } from './names';
+import { addressesOfNamesakes } from './namesakes';
 import { getDealContextLabel } from './platform-agents';
 
 const party = (identity: string, role: 'caller' | 'delegate', sender_name?: string) => ({
@@ -210,4 +211,13 @@ test('a message says whom it is for', () => {
   expect(labels(atDesk, { ...byScout, metadata: { local_owner_only: true } })).toEqual({
     privateAgentReplyLabel: 'Scout to you only',
   });
+});
+
+test('the address stands beside a name that two people have', () => {
+  const withSam = (id: string, counterparty_identity: string, name = 'Sam Reed') =>
+    conversation({ id, counterparty_identity, counterparty_display_name: name });
+  const known = [withSam('a', '@sam'), withSam('b', '@Sam'), withSam('c', '@ada', 'Ada')];
+  expect([...addressesOfNamesakes(known)]).toEqual([]);
+  const named = addressesOfNamesakes([...known, withSam('d', '@reed', 'sam reed')]);
+  expect(Object.fromEntries(named)).toEqual({ a: '@sam', b: '@Sam', d: '@reed' });
 });

@@ -20,7 +20,7 @@ export function NewAgentForm() {
 }
 
 function Form({ formKey }: { formKey: string }) {
-  const { newAgentDraft: draft, error, cancelNewAgent, createAgent, uploadAgentAvatar } = useAgentsStore();
+  const { newAgentDraft: draft, creationError, cancelNewAgent, createAgent, uploadAgentAvatar } = useAgentsStore();
   const [firstPicture] = useState(() => randomAvatarPresetUrl());
   const agent = useMemo(() => {
     const { card = defaultAgentCard(), config = defaultAgentConfig(), ...rest } = draft ?? {};
@@ -97,8 +97,8 @@ function Form({ formKey }: { formKey: string }) {
             </Button>
           </div>
         </header>
-        {error ? (
-          <MessageBox tone="error">{error}</MessageBox>
+        {creationError ? (
+          <MessageBox tone="error">{creationError}</MessageBox>
         ) : (
           draft?.cloneWarning && <MessageBox tone="warning">{draft.cloneWarning}</MessageBox>
         )}

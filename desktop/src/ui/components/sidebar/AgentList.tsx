@@ -19,7 +19,7 @@ const searchTextOf = ({ slug, card }: AgentRecord): string =>
 /** The user's own agents. */
 export function AgentList() {
   const store = useAgentsStore();
-  const { agents, selectedAgentSlug, saving, error, loadAgents } = store;
+  const { agents, selectedAgentSlug, saving, error, creationError, loadAgents } = store;
   const [query, setQuery] = useState('');
   const [leaving, setLeaving] = useState<AgentRecord | null>(null);
 
@@ -42,6 +42,11 @@ export function AgentList() {
       {error && agents.length > 0 && selectedAgentSlug === null && (
         <MessageBox tone="error" className="mx-2 mb-2 text-sm">
           {error}
+        </MessageBox>
+      )}
+      {creationError && selectedAgentSlug !== 'new' && (
+        <MessageBox tone="error" className="mx-2 mb-2 text-sm">
+          New Agent: {creationError}
         </MessageBox>
       )}
       <div className="flex min-h-0 flex-1 flex-col" data-app-guidance="agents-list">
