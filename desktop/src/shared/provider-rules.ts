@@ -26,13 +26,38 @@ export function getActivationModel(settings: LlmSettings, id: string): string | 
   return provider.defaultModel?.trim() || undefined;
 }
 
+const needsModel = ({ provider }: ProviderConfig): boolean => PROVIDERS_REQUIRING_MODEL.includes(provider);
+const isEachRoleAssigned = ({ roleOverrides }: LlmSettings): boolean =>
+  MODEL_ROLES.every((role) => roleOverrides[role]);
+
+/**
+ * When a provider that needs a model becomes active, coding is assigned to its own model. No screen shows that, so it
+ * follows when the model is changed, and goes when another provider becomes active.
+ */
+function isAssignedByActivation(settings: LlmSettings): boolean {
+  const active = providerOf(settings, settings.activeProviderId ?? '');
+  if (!active || !needsModel(active) || isEachRoleAssigned(settings)) return false;
+  const model = codingModel(settings, active.id);
+  return model !== undefined && model === active.defaultModel?.trim();
+}
+
+const withCodingAt = (settings: LlmSettings, providerId: string, model: string): LlmSettings => ({
+  ...settings,
+  roleOverrides: { ...settings.roleOverrides, coding: { providerId, model } },
+});
+
 /** The first provider that can work by itself becomes the active one. */
 export function withProvider(settings: LlmSettings, provider: ProviderConfig): LlmSettings {
-  const saved = { ...settings, providers: { ...settings.providers, [provider.id]: provider } };
+  const { id } = provider;
+  const model = provider.defaultModel?.trim();
+  const follows = settings.activeProviderId === id && isAssignedByActivation(settings);
+  const saved = {
+    ...(follows && model ? withCodingAt(settings, id, model) : settings),
+    providers: { ...settings.providers, [id]: provider },
+  };
   const works =
-    isLLMProvider(provider.provider) &&
-    (!PROVIDERS_REQUIRING_MODEL.includes(provider.provider) || getActivationModel(saved, provider.id) !== undefined);
-  return saved.activeProviderId || !works ? saved : { ...saved, activeProviderId: provider.id };
+    isLLMProvider(provider.provider) && (!needsModel(provider) || getActivationModel(saved, id) !== undefined);
+  return saved.activeProviderId || !works ? saved : { ...saved, activeProviderId: id };
 }
 
 export function withoutProvider(settings: LlmSettings, id: string): LlmSettings {
@@ -51,13 +76,12 @@ export function withActiveProvider(settings: LlmSettings, id: string): LlmSettin
   const provider = providerOf(settings, id);
   if (!provider) throw new Error(`Provider ${id} not found`);
   if (!isLLMProvider(provider.provider)) throw new Error('Only LLM providers can be set as active');
-  const active = { ...settings, activeProviderId: id };
-  const needsModel =
-    PROVIDERS_REQUIRING_MODEL.includes(provider.provider) && !MODEL_ROLES.every((role) => settings.roleOverrides[role]);
-  if (!needsModel) return active;
+  const isLeft = settings.activeProviderId !== id && isAssignedByActivation(settings);
+  const active = { ...(isLeft ? withoutRole(settings, 'coding') : settings), activeProviderId: id };
+  if (!needsModel(provider) || isEachRoleAssigned(settings)) return active;
   const model = getActivationModel(settings, id);
   if (!model) throw new Error('This provider requires a model/deployment name before it can be active');
-  return { ...active, roleOverrides: { ...settings.roleOverrides, coding: { providerId: id, model } } };
+  return withCodingAt(active, id, model);
 }
 
 export function withRole(settings: LlmSettings, role: string, assignment: RoleAssignment): LlmSettings {
@@ -67,7 +91,7 @@ export function withRole(settings: LlmSettings, role: string, assignment: RoleAs
   }
   // Other roles may borrow the model that coding has at the same provider.
   const hasModel = assignment.model || (role !== 'coding' && codingModel(settings, assignment.providerId));
-  if (provider && PROVIDERS_REQUIRING_MODEL.includes(provider.provider) && !hasModel) {
+  if (provider && needsModel(provider) && !hasModel) {
     throw new Error('Model is required for this provider');
   }
   return { ...settings, roleOverrides: { ...settings.roleOverrides, [role]: assignment } };

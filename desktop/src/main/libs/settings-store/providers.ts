@@ -39,13 +39,10 @@ export async function getAll(): Promise<LlmSettingsView> {
   return { ...settings, providerApiKeyStatus: await apiKeyStatus(Object.keys(settings.providers)), ...offered };
 }
 
-/** What the service itself offers; nothing while it can't be asked. */
+/** What the service itself offers; nothing while it can't be asked. What other devices have changed comes along. */
 async function fetchOffered(): Promise<ReturnType<typeof readOffered> & Pick<LlmSettingsView, 'offeredError'>> {
-  const before = (await getStore()).noted('providersAtService');
   try {
-    const reply = await backendJson<Fields>(CREDENTIALS, { timeoutMs });
-    if (removedElsewhere(before, reply.credentials).length) await loadFromBackend();
-    return readOffered(reply);
+    return readOffered(await changeSettings(takeOver));
   } catch (error) {
     reportHandled(error);
     console.error('[settings] Failed to fetch platform providers:', error);
@@ -53,17 +50,24 @@ async function fetchOffered(): Promise<ReturnType<typeof readOffered> & Pick<Llm
   }
 }
 
+/** The active provider and the roles are sent whole: what another device has chosen meanwhile must be in them. */
+const change = (work: (user: UserSettings) => Promise<void>): Promise<void> =>
+  changeSettings(async (user) => {
+    await takeOver(user);
+    await work(user);
+  });
+
 /** Without a key the one that is stored stays. */
 export const saveProvider = (config: ProviderConfig, apiKey?: string): Promise<void> =>
-  changeSettings(async (user) => {
+  change(async (user) => {
     if (apiKey) await saveWithKey(user, config, apiKey);
     else await send(user, 'PATCH', `${CREDENTIALS}/${pathSegment(config.id)}`, openProviderFields(config));
     const before = user.get();
     const after = withProvider(before, config);
-    user.set({ ...after, activeProviderId: before.activeProviderId });
+    user.set({ ...before, providers: after.providers });
     user.note('providersAtService', [...user.noted('providersAtService'), config.id]);
-    // The provider is saved on both sides by now, whatever comes of making it the active one.
-    if (after.activeProviderId !== before.activeProviderId) await choose(user, after);
+    // The provider is saved on both sides by now, whatever comes of the choice of models that follows from it.
+    if (choiceOf(after) !== choiceOf(before)) await choose(user, after);
   });
 
 async function saveWithKey(user: UserSettings, config: ProviderConfig, apiKey: string): Promise<void> {
@@ -79,7 +83,7 @@ async function saveWithKey(user: UserSettings, config: ProviderConfig, apiKey: s
 }
 
 export const removeProvider = (id: string): Promise<void> =>
-  changeSettings(async (user) => {
+  change(async (user) => {
     const before = user.get();
     const after = withoutProvider(before, id);
     const isChosen = choiceOf(after) !== choiceOf(before);
@@ -116,13 +120,13 @@ const choiceOf = ({ activeProviderId, roleOverrides }: LlmSettings): string =>
 const reportUndoing = (error: unknown): void => reportHandled(error);
 
 export const setActiveProvider = (id: string): Promise<void> =>
-  changeSettings((user) => choose(user, withActiveProvider(user.get(), id)));
+  change((user) => choose(user, withActiveProvider(user.get(), id)));
 
 export const setRoleOverride = (role: string, assignment: RoleAssignment): Promise<void> =>
-  changeSettings((user) => choose(user, withRole(user.get(), role, assignment)));
+  change((user) => choose(user, withRole(user.get(), role, assignment)));
 
 export const clearRoleOverride = (role: string): Promise<void> =>
-  changeSettings((user) => choose(user, withoutRole(user.get(), role)));
+  change((user) => choose(user, withoutRole(user.get(), role)));
 
 async function choose(user: UserSettings, settings: LlmSettings): Promise<void> {
   await pushLLMSettingsToBackend(user, settings);
@@ -194,35 +198,37 @@ function removedElsewhere(before: string[], credentials: unknown): string[] {
   return isWhole ? before.filter((id) => !Object.hasOwn(listed, id)) : [];
 }
 
-/**
- * Takes over what was set up and removed on other devices. The providers that are left stay as they are here; the choice
- * of models follows.
- */
+/** Takes over what was set up, changed, chosen and removed on other devices, and gives what the service has said. */
+async function takeOver(user: UserSettings): Promise<Fields> {
+  const { authorization } = user;
+  const [reply, chosen] = await Promise.all([
+    backendJson<Fields>(CREDENTIALS, { authorization, timeoutMs }),
+    backendJson<Fields>(LLM_SETTINGS, { authorization, timeoutMs }),
+  ]);
+  const listed = readCredentials(reply.credentials);
+  const before = user.noted('providersAtService');
+  const removed = removedElsewhere(before, reply.credentials);
+  const settings = removed.reduce(withoutProvider, user.get());
+  // Changes go to the service first. Only what an earlier build has saved here alone is not in its list.
+  const own = Object.entries(settings.providers).filter(([id]) => !before.includes(id));
+  const known = { ...settings, providers: { ...settings.providers, ...listed, ...Object.fromEntries(own) } };
+  const active = isText(chosen.active_provider_id) ? providerOf(known, chosen.active_provider_id) : undefined;
+  user.set({
+    ...known,
+    activeProviderId: active && isLLMProvider(active.provider) ? active.id : settings.activeProviderId,
+    roleOverrides: isPlainObject(chosen.role_overrides)
+      ? (chosen.role_overrides as LlmSettings['roleOverrides'])
+      : settings.roleOverrides,
+  });
+  await forgetApiKeys(user, removed);
+  const left = before.filter((id) => !removed.includes(id));
+  user.note('providersAtService', [...left, ...Object.keys(listed)]);
+  return reply;
+}
+
 export async function loadFromBackend(): Promise<void> {
   try {
-    await changeSettings(async (user) => {
-      const { authorization } = user;
-      const [{ credentials }, chosen] = await Promise.all([
-        backendJson<Fields>(CREDENTIALS, { authorization, timeoutMs }),
-        backendJson<Fields>(LLM_SETTINGS, { authorization, timeoutMs }),
-      ]);
-      const listed = readCredentials(credentials);
-      const before = user.noted('providersAtService');
-      const removed = removedElsewhere(before, credentials);
-      const settings = removed.reduce(withoutProvider, user.get());
-      const known = { ...settings, providers: { ...listed, ...settings.providers } };
-      const active = isText(chosen.active_provider_id) ? providerOf(known, chosen.active_provider_id) : undefined;
-      user.set({
-        ...known,
-        activeProviderId: active && isLLMProvider(active.provider) ? active.id : settings.activeProviderId,
-        roleOverrides: isPlainObject(chosen.role_overrides)
-          ? (chosen.role_overrides as LlmSettings['roleOverrides'])
-          : settings.roleOverrides,
-      });
-      await forgetApiKeys(user, removed);
-      const left = before.filter((id) => !removed.includes(id));
-      user.note('providersAtService', [...left, ...Object.keys(listed)]);
-    });
+    await changeSettings(takeOver);
     console.log('[settings] Synced from backend');
   } catch (error) {
     reportHandled(error);

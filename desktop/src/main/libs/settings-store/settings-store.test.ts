@@ -103,16 +103,17 @@ test('providers are saved on both sides, with their keys in the credential store
 test('what the service refuses, or never hears of, changes nothing', async () => {
   await store.saveProvider(provider('mine', 'openai', { label: 'Mine' }), 'old');
   const before = [await store.getAll(), await atService(), [...world.keys]];
-  const changes: [string, () => Promise<void>][] = [
-    ['/api/user/credentials', () => store.saveProvider(provider('next'), 'new')],
-    ['/api/user/credentials', () => store.saveProvider(provider('mine', 'openai', { label: 'Changed' }), 'new')],
-    ['/api/user/credentials', () => store.saveProvider(provider('mine', 'openai', { label: 'Changed' }))],
-    ['/api/user/credentials', () => store.removeProvider('mine')],
-    ['/api/user/llm-settings', () => store.removeProvider('mine')],
-    ['/api/user/llm-settings', () => store.setRoleOverride('fast', { providerId: 'mine', model: 'small' })],
+  const changes: [string, string, () => Promise<void>][] = [
+    ['POST', 'credentials', () => store.saveProvider(provider('next'), 'new')],
+    ['POST', 'credentials', () => store.saveProvider(provider('mine', 'openai', { label: 'Changed' }), 'new')],
+    ['PATCH', 'credentials', () => store.saveProvider(provider('mine', 'openai', { label: 'Changed' }))],
+    ['DELETE', 'credentials', () => store.removeProvider('mine')],
+    ['POST', 'llm-settings', () => store.removeProvider('mine')],
+    ['POST', 'llm-settings', () => store.setRoleOverride('fast', { providerId: 'mine', model: 'small' })],
   ];
-  for (const [path, change] of changes) {
-    const undo = service.control.fail({ path, status: 422, body: { detail: 'Not like this' } });
+  for (const [method, what, change] of changes) {
+    const path = `/api/user/${what}`;
+    const undo = service.control.fail({ method, path, status: 422, body: { detail: 'Not like this' } });
     await expect(change()).rejects.toThrow('Not like this');
     undo();
     await service.control.goDown();
@@ -147,21 +148,50 @@ test('a provider that offers no model by itself needs one before it works', asyn
   await expect(store.setActiveProvider('constructor')).rejects.toThrow('Provider constructor not found');
 });
 
-test('what was set up on another device is taken over, and what was set up here stays', async () => {
+test('coding works with the model of the active provider, also once that or the provider is another one', async () => {
+  const coding = async () => ((await atService()).role_overrides as Record<string, unknown>).coding;
+  await store.saveProvider(provider('mine'), 'key');
+  await store.saveProvider(provider('home', 'ollama', { defaultModel: 'small' }), 'key');
+  await store.setActiveProvider('home');
+  expect(await coding()).toEqual({ providerId: 'home', model: 'small' });
+  await store.saveProvider(provider('home', 'ollama', { defaultModel: 'large' }));
+  expect(await coding()).toEqual({ providerId: 'home', model: 'large' });
+  await store.setActiveProvider('mine');
+  expect(await coding()).toBeUndefined();
+  // What was assigned on purpose stays.
+  await store.setRoleOverride('coding', { providerId: 'home', model: 'small' });
+  await store.setActiveProvider('home');
+  await store.setActiveProvider('mine');
+  expect(await coding()).toEqual({ providerId: 'home', model: 'small' });
+});
+
+test('what another device sets up, changes and chooses counts here too, and in what is changed next', async () => {
   await store.saveProvider(provider('mine', 'openai', { label: 'Here' }), 'key');
   const credential = { provider_type: 'openai', api_key: 'k', extra_config: { label: 'There', id: 'x' } };
   await ask('POST', '/api/user/credentials', { provider_id: 'mine', ...credential });
   await ask('POST', '/api/user/credentials', { provider_id: 'other', ...credential });
-  await ask('POST', '/api/user/llm-settings', { active_provider_id: 'other', role_overrides: {} });
-  service.control.fail({ path: '/api/user/llm-settings', status: 500 });
-  await store.loadFromBackend();
-  expect((await store.getAll()).activeProviderId).toBe('mine');
-  await store.loadFromBackend();
+  const fast = { providerId: 'mine', model: 'small' };
+  await ask('POST', '/api/user/llm-settings', { active_provider_id: 'other', role_overrides: { fast } });
+  service.control.fail({ method: 'GET', path: '/api/user/llm-settings', status: 500 });
+  expect(await store.getAll()).toMatchObject({ activeProviderId: 'mine', providers: { mine: { label: 'Here' } } });
   expect(await store.getAll()).toMatchObject({
     activeProviderId: 'other',
-    providers: { mine: { label: 'Here' }, other: { id: 'other', label: 'There' } },
+    providers: { mine: { label: 'There' }, other: { id: 'other', label: 'There' } },
     providerApiKeyStatus: { mine: true, other: false },
   });
+
+  await ask('POST', '/api/user/llm-settings', { active_provider_id: 'mine', role_overrides: { fast } });
+  const coding = { providerId: 'other', model: 'big' };
+  await store.setRoleOverride('coding', coding);
+  expect(await atService()).toMatchObject({ active_provider_id: 'mine', role_overrides: { fast, coding } });
+});
+
+test('the first provider of another device stays the active one', async () => {
+  await store.getAll();
+  await ask('POST', '/api/user/credentials', { provider_id: 'first', provider_type: 'openai', api_key: 'k' });
+  await ask('POST', '/api/user/llm-settings', { active_provider_id: 'first', role_overrides: {} });
+  await store.saveProvider(provider('second'), 'key');
+  expect((await atService()).active_provider_id).toBe('first');
 });
 
 test('what was removed on another device goes here too, with its key; what the service never had stays', async () => {

@@ -54,7 +54,7 @@ export async function getStore(): Promise<Omit<UserSettings, 'authorization'> & 
 
 const inTurn = keyedQueue<string>();
 
-export async function changeSettings(work: (settings: UserSettings) => Promise<void>): Promise<void> {
+export async function changeSettings<Result>(work: (settings: UserSettings) => Promise<Result>): Promise<Result> {
   const { userId, ...store } = await getStore();
   const authorization = await authorize();
   return inTurn(userId, () => work({ ...store, authorization }));

@@ -1,5 +1,7 @@
 import { Plus } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import type { ProviderConfig } from '../../../../shared/types';
+import { onReturn } from '../../../lib/on-return';
 import { isLlmProvider, isSearchProvider } from '../../../lib/provider-types';
 import { useSettingsStore } from '../../../store/useSettingsStore';
 import { Button } from '../../shared/Button';
@@ -16,12 +18,13 @@ import { ProviderForm } from './ProviderForm';
 export function ApiAndPricingSection() {
   const store = useSettingsStore();
   const { loadSettings, isLoaded, loading, error } = store;
-  const [editedId, setEditedId] = useState<string | null>(null);
-  const [isAdding, setAdding] = useState(false);
+  /** What the form is open for; one that is removed elsewhere meanwhile doesn't close it. */
+  const [edited, setEdited] = useState<ProviderConfig | 'new' | null>(null);
   useEffect(() => void loadSettings(), [loadSettings]);
+  // Keys are added, chosen and removed on other devices too.
+  useEffect(() => onReturn(() => void loadSettings()), [loadSettings]);
   const close = () => {
-    setEditedId(null);
-    setAdding(false);
+    setEdited(null);
     // What was refused may have been saved in part.
     if (useSettingsStore.getState().error) void loadSettings();
   };
@@ -29,7 +32,7 @@ export function ApiAndPricingSection() {
   const providers = Object.values(store.providers);
   const shared = {
     providerApiKeyStatus: store.providerApiKeyStatus,
-    onEdit: setEditedId,
+    onEdit: (id: string) => setEdited(store.providers[id] ?? null),
     onRemove: (id: string) => void store.removeProvider(id),
   };
   const reading = {
@@ -38,8 +41,6 @@ export function ApiAndPricingSection() {
     isLoading: loading,
     reload: () => void loadSettings(),
   };
-  const edited = editedId === null ? undefined : store.providers[editedId];
-  const isOpen = isAdding || edited !== undefined;
 
   return (
     <>
@@ -61,9 +62,9 @@ export function ApiAndPricingSection() {
       <Loaded reading={reading} loading="Loading settings..." failed="Your settings could not be loaded">
         {() => (
           <>
-            {error && !isOpen && <MessageBox tone="error">{error}</MessageBox>}
+            {error && !edited && <MessageBox tone="error">{error}</MessageBox>}
             <div className="flex items-center gap-3">
-              <Button variant="secondary" onClick={() => setAdding(true)}>
+              <Button variant="secondary" onClick={() => setEdited('new')}>
                 <Plus size={14} aria-hidden="true" />
                 Add Credential
               </Button>
@@ -95,7 +96,7 @@ export function ApiAndPricingSection() {
           </>
         )}
       </Loaded>
-      {isOpen && <ProviderForm editingProvider={edited} onClose={close} />}
+      {edited && <ProviderForm editingProvider={edited === 'new' ? undefined : edited} onClose={close} />}
     </>
   );
 }
