@@ -103,8 +103,14 @@ test('a skill from a repository is installed once what was typed is right, and s
   await page.waitForSelector('main [role="alert"]::-p-text(Not now.)');
   expect(await tidy!.evaluate((box) => (box as HTMLInputElement).checked)).toBe(false);
 
+  // Beside a conversation stands what counts there.
+  const system = [expect.stringContaining('summarize'), expect.stringContaining('plan-week')];
   await openPanel('Skills');
-  await expect.poll(rows).toContainEqual(expect.stringContaining('tidyUser'));
+  await expect.poll(rows).toEqual(system);
+  await openSettings('Skills');
+  await (await checkbox('tidy'))!.click();
+  await openPanel('Skills');
+  await expect.poll(rows).toEqual([...system, expect.stringContaining('tidyUser')]);
 });
 
 test('a hook and a server that were added in the settings count in the conversation until they are removed', async () => {

@@ -11,7 +11,7 @@ import type {
   AgentProject,
   AgentRecord,
 } from '../../shared/types';
-import { onExtensionsChanged } from '../lib/extension-changes';
+import { notifyExtensionsChanged, onExtensionsChanged } from '../lib/extension-changes';
 import { apiJson, jsonRequest, uploadThroughDesktop } from '../services/api-client';
 import { desktopBridge } from '../services/desktop-bridge';
 import { agentKey, copyOf, mergeList, mergeRecord, type NewAgentDraft, withNewer } from './agent-records';
@@ -153,6 +153,8 @@ export const useAgentsStore = create<AgentsState>()((set, get) => {
         user.overtake();
         if (!saved) return await load();
         set((state) => replaced(state, slug, saved));
+        // Some of them may have been switched for it.
+        notifyExtensionsChanged();
         void load(false);
       } catch (error) {
         if (isSame() && isAgentConflictError(error)) {

@@ -10,6 +10,7 @@ export const AGENT_SCOPES = ['system', 'user', 'agent', 'plugin'];
 
 const text = (value: unknown): string => (isText(value) ? value : '');
 const recordsIn = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isPlainObject) : []);
+export const textsOf = (value: unknown): string[] => (Array.isArray(value) ? value.filter(isText) : []);
 
 /** The items of the wanted scopes, scope by scope. */
 function inScopes<Entry>(lists: unknown, scopes: string[], toEntry: (item: Fields, scope: string) => Entry): Entry[] {
@@ -58,8 +59,7 @@ function toHook(item: Fields, scope: string): HookEntry {
 /** The rules of several sets one after another; a rule that stands in two of them is there twice. */
 export function joinRules(...sets: unknown[]): PermissionRules {
   const records = sets.filter(isPlainObject);
-  const rules = (section: keyof PermissionRules) =>
-    records.flatMap((set) => (Array.isArray(set[section]) ? set[section].filter(isText) : []));
+  const rules = (section: keyof PermissionRules) => records.flatMap((set) => textsOf(set[section]));
   return { allow: rules('allow'), deny: rules('deny'), ask: rules('ask') };
 }
 

@@ -90,6 +90,26 @@ test('a session shows what its user, its agent and its project have, each by its
   expect(await show('contacts')).toMatchObject({ permissionLevelsAvailable: false });
 });
 
+test('a session does not show what is switched off, for all agents or for its own', async () => {
+  await installPlugin({ scope: 'agent', agent_slug: 'main' });
+  await ask('POST', '/api/mcp/server/by-scope?scope=user', server);
+  const { threadId, workspaceId } = await inProject();
+  await ask('PUT', '/api/user/extensions/state', {
+    disabled_skills: ['summarize'],
+    disabled_plugins: ['careful-edits'],
+    disabled_mcp_servers: ['files'],
+  });
+  await ask('PATCH', '/api/agents/main', { disabled_skills: ['proofread'] });
+  const show = (tab: string) => getSessionPanelContent(threadId, 'main', workspaceId, tab);
+  expect(await show('skills')).toMatchObject({ skills: [{ name: 'plan-week' }], workspaceSkills: [{ items: [{}] }] });
+  // What an agent or a project has of its own is not the one that all agents go without.
+  expect(await show('plugins')).toMatchObject({ plugins: [{ name: 'careful-edits', layer: 'agent' }] });
+  expect(await show('mcp')).toMatchObject({ mcpServers: [{ name: 'files', scope: 'workspace' }] });
+
+  service.control.fail({ path: '/api/user/extensions/state', status: 503 });
+  expect(await show('skills')).toMatchObject({ skills: [{}, {}], unread: expect.any(String) });
+});
+
 test('one list that cannot be read leaves the others in view, and is said to be missing', async () => {
   const { threadId, workspaceId } = await inProject();
   vi.spyOn(console, 'error').mockImplementation(() => undefined);

@@ -3,7 +3,7 @@
  * An agent's settings live in the same folder of the computer that the agent belongs to.
  */
 import { reportHandled } from '../../../shared/report-handled';
-import { isPlainObject, isText } from '../../../shared/values';
+import { asPlainObject, type Fields, isPlainObject, isText } from '../../../shared/values';
 import { currentUserId } from '../auth';
 import { backendFetch, getUserConfig, pathSegment, REPLY_MS, type UserConfig } from '../backend-client';
 import { getMachineId } from '../system-info';
@@ -53,22 +53,27 @@ export async function resolveUserScopeWorkspaceId(failure: string): Promise<stri
   return workspaceId;
 }
 
-/** The levels that count in a session. Never fails: a level that can't be found out stays empty. */
-export async function resolveSessionScopeWorkspaceIds(slug: string): Promise<ScopeWorkspaceIds> {
-  const [userScopeWorkspaceId, agentScopeWorkspaceId] = await Promise.all([
-    resolveUserScopeWorkspaceId('[session:getPanelContent] Failed to ensure local user-root workspace:'),
-    slug ? resolveAgentScope(slug) : '',
-  ]);
-  return { userScopeWorkspaceId, agentScopeWorkspaceId };
+export interface SessionScopes extends ScopeWorkspaceIds {
+  /** The agent as the service has it; empty where that can't be found out. */
+  agent: Fields;
 }
 
-async function resolveAgentScope(slug: string): Promise<string> {
+/** The levels that count in a session. Never fails: a level that can't be found out stays empty. */
+export async function resolveSessionScopes(slug: string): Promise<SessionScopes> {
+  const [userScopeWorkspaceId, agent] = await Promise.all([
+    resolveUserScopeWorkspaceId('[session:getPanelContent] Failed to ensure local user-root workspace:'),
+    slug ? readAgent(slug) : {},
+  ]);
+  return { userScopeWorkspaceId, agentScopeWorkspaceId: await agentScopeWorkspaceIdOf(agent), agent };
+}
+
+async function readAgent(slug: string): Promise<Fields> {
   try {
     const reply = await backendFetch(`/api/agents/${pathSegment(slug)}`, { timeoutMs: REPLY_MS });
-    return reply.ok ? await agentScopeWorkspaceIdOf(await reply.json()) : '';
+    return (reply.ok && asPlainObject(await reply.json())) || {};
   } catch (error) {
     reportHandled(error);
-    return '';
+    return {};
   }
 }
 

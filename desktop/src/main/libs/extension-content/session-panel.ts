@@ -12,6 +12,7 @@ import {
   rulesOf,
   scopeStatusOf,
   skillsOf,
+  textsOf,
 } from './entries';
 import {
   agentReads,
@@ -21,7 +22,8 @@ import {
   partlyRead,
   withOptionalWorkspaceId,
 } from './requests';
-import { resolveSessionScopeWorkspaceIds } from './scope-workspaces';
+import { resolveSessionScopes, type SessionScopes } from './scope-workspaces';
+import { readDisabled } from './user-content';
 import {
   fetchAttachedWorkspaceMeta,
   fetchLinkedWorkspaceContentGroups,
@@ -40,37 +42,57 @@ interface PanelSources {
   /** The project that the session works in; may be empty. */
   workspaceId: string;
   userScopeWorkspaceId: string;
+  isOn: (list: DisabledList) => Promise<(scope: string, key: string) => boolean>;
 }
+
+type DisabledList = 'disabled_skills' | 'disabled_plugins' | 'disabled_hooks' | 'disabled_mcp_servers';
+
+/**
+ * Tells what of a list is in force: neither switched off for all agents nor for this one. What an agent or a project has
+ * of its own can't be switched off for all.
+ */
+const switches =
+  (miss: Miss, { agent, userScopeWorkspaceId }: SessionScopes): PanelSources['isOn'] =>
+  async (list) => {
+    const forAll = (await readDisabled(userScopeWorkspaceId, list).catch(miss)) ?? [];
+    const forAgent = textsOf(agent[list]);
+    return (scope, key) =>
+      scope === 'workspace' || !(forAgent.includes(key) || (scope !== 'agent' && forAll.includes(key)));
+  };
 
 type Sourced<Content> = Content extends SessionPanelContent
   ? Omit<Content, 'threadId' | 'agentSlug' | 'workspaceId'>
   : never;
 
 const tabs: Record<string, (sources: PanelSources) => Promise<Sourced<SessionPanelContent>>> = {
-  skills: async ({ reads, linked }) => {
-    const [reply, workspaceSkills] = await Promise.all([
+  skills: async ({ reads, linked, isOn }) => {
+    const [reply, workspaceSkills, isInForce] = await Promise.all([
       reads.skills(),
       fetchLinkedWorkspaceContentGroups(linked, 'skills', 'skills'),
+      isOn('disabled_skills'),
     ]);
-    const skillsScopeStatus = scopeStatusOf(reply, AGENT_SCOPES);
-    return { tab: 'skills', skills: skillsOf(reply, AGENT_SCOPES), workspaceSkills, skillsScopeStatus };
+    const skills = skillsOf(reply, AGENT_SCOPES).filter(({ scope, name }) => isInForce(scope, name));
+    return { tab: 'skills', skills, workspaceSkills, skillsScopeStatus: scopeStatusOf(reply, AGENT_SCOPES) };
   },
 
-  plugins: async ({ reads, linked }) => {
-    const [reply, workspacePlugins] = await Promise.all([
+  plugins: async ({ reads, linked, isOn }) => {
+    const [reply, workspacePlugins, isInForce] = await Promise.all([
       reads.plugins(),
       fetchLinkedWorkspaceContentGroups(linked, 'plugins', 'plugins'),
+      isOn('disabled_plugins'),
     ]);
-    return { tab: 'plugins', plugins: pluginsOf(reply), workspacePlugins };
+    const plugins = pluginsOf(reply).filter(({ layer, name }) => isInForce(layer, name));
+    return { tab: 'plugins', plugins, workspacePlugins };
   },
 
-  hooks: async ({ reads, linked }) => {
-    const [reply, workspaceHooks] = await Promise.all([
+  hooks: async ({ reads, linked, isOn }) => {
+    const [reply, workspaceHooks, isInForce] = await Promise.all([
       reads.hooks(),
       fetchLinkedWorkspaceContentGroups(linked, 'hooks', 'hooks'),
+      isOn('disabled_hooks'),
     ]);
-    const hooksScopeStatus = scopeStatusOf(reply, AGENT_SCOPES);
-    return { tab: 'hooks', hooks: hooksOf(reply, AGENT_SCOPES), workspaceHooks, hooksScopeStatus };
+    const hooks = hooksOf(reply, AGENT_SCOPES).filter(({ scope, source }) => isInForce(scope, source));
+    return { tab: 'hooks', hooks, workspaceHooks, hooksScopeStatus: scopeStatusOf(reply, AGENT_SCOPES) };
   },
 
   permissions: async ({ miss, read, reads, linked, workspaceId, userScopeWorkspaceId }) => {
@@ -86,13 +108,15 @@ const tabs: Record<string, (sources: PanelSources) => Promise<Sourced<SessionPan
     return { tab: 'permissions', permissions, workspacePermissions };
   },
 
-  mcp: async ({ miss, reads, linked, workspaceId }) => {
-    const [servers, project, workspaceMcpServers] = await Promise.all([
+  mcp: async ({ miss, reads, linked, workspaceId, isOn }) => {
+    const [servers, project, workspaceMcpServers, isInForce] = await Promise.all([
       reads.mcpServers(),
       fetchWorkspaceContentTabSafe(workspaceId, 'mcp', miss),
       fetchLinkedWorkspaceContentGroups(linked, 'mcp', 'mcpServers'),
+      isOn('disabled_mcp_servers'),
     ]);
-    return { tab: 'mcp', mcpServers: [...servers, ...itemsOf(project, 'mcpServers')], workspaceMcpServers };
+    const active = servers.filter(({ scope, name }) => isInForce(scope, name));
+    return { tab: 'mcp', mcpServers: [...active, ...itemsOf(project, 'mcpServers')], workspaceMcpServers };
   },
 
   contacts: async ({ miss, read, agentSlug, workspaceId }) => {
@@ -127,15 +151,13 @@ export async function getSessionPanelContent(
   await getAuthHeader();
   const load = Object.hasOwn(tabs, tab) ? tabs[tab] : undefined;
   if (!load) return undefined;
-  const [ids, linked] = await Promise.all([
-    resolveSessionScopeWorkspaceIds(agentSlug),
-    fetchAttachedWorkspaceMeta(threadId),
-  ]);
-  const { userScopeWorkspaceId } = ids;
+  const [scopes, linked] = await Promise.all([resolveSessionScopes(agentSlug), fetchAttachedWorkspaceMeta(threadId)]);
+  const { userScopeWorkspaceId } = scopes;
   const content = await partlyRead((miss) => {
     const read = extensionRead(miss, (what) => `[session:getPanelContent] Failed to parse ${what}:`);
-    const reads = agentReads(read, agentSlug, ids);
-    return load({ miss, read, reads, linked, agentSlug, workspaceId, userScopeWorkspaceId });
+    const reads = agentReads(read, agentSlug, scopes);
+    const isOn = switches(miss, scopes);
+    return load({ miss, read, reads, linked, agentSlug, workspaceId, userScopeWorkspaceId, isOn });
   });
   return { ...content, threadId, agentSlug, workspaceId } as SessionPanelContent;
 }

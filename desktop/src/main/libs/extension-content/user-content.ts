@@ -1,9 +1,9 @@
 /** The user's own extensions, which count for all their agents, with the names of those that they switched off. */
 import type { UserContentTabContent } from '../../../shared/types';
-import { type Fields, isPlainObject, isText } from '../../../shared/values';
+import { type Fields, isPlainObject } from '../../../shared/values';
 import { getAuthHeader } from '../auth';
 import { backendJson, REPLY_MS } from '../backend-client';
-import { rulesOf, scopeStatusOf, skillsOf, userHooksOf, userPluginsOf } from './entries';
+import { rulesOf, scopeStatusOf, skillsOf, textsOf, userHooksOf, userPluginsOf } from './entries';
 import { type ExtensionRead, extensionRead, parseMcpResponse, partlyRead, withOptionalWorkspaceId } from './requests';
 import { resolveUserScopeWorkspaceId } from './scope-workspaces';
 
@@ -76,11 +76,10 @@ export async function getUserContentTab(tab: string): Promise<UserContentTabCont
  * Fails the tab when the service can't tell: shown as "all on", the next switch would send the whole list anew and turn
  * on again whatever the user had switched off.
  */
-async function readDisabled(workspaceId: string, list: string): Promise<string[]> {
+export async function readDisabled(workspaceId: string, list: string): Promise<string[]> {
   const state = await backendJson<Fields>(withOptionalWorkspaceId('/api/user/extensions/state', workspaceId), {
     timeoutMs: REPLY_MS,
     fallback: 'Failed to load which extensions are switched off',
   });
-  const names = state[list];
-  return Array.isArray(names) ? names.filter(isText) : [];
+  return textsOf(state[list]);
 }
