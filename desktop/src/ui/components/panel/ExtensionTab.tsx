@@ -2,6 +2,7 @@ import { type ReactNode, useEffect } from 'react';
 import type { LinkedWorkspaceGroup, SessionPanelContent } from '../../../shared/types';
 import { useAppStore } from '../../store/useAppStore';
 import type { PanelContentTab } from '../../store/useSessionConfigStore';
+import { useWorkspaceStore } from '../../store/useWorkspaceStore';
 import { ContactsSection } from '../shared/ContactsSection';
 import { PartlyReadContext } from '../shared/ExtensionSection';
 import { HooksSection } from '../shared/HooksSection';
@@ -31,6 +32,11 @@ export function ExtensionTab({ tabId, ...subject }: FixedTabProps) {
   const version = entry?.invalidationVersion ?? 0;
   // biome-ignore lint/correctness/useExhaustiveDependencies: what was changed meanwhile is loaded anew
   useEffect(load, [load, version]);
+  const { workspaceId } = subject;
+  // Its computer connects a project once its files are asked for; before, nothing of its own can be read or decided.
+  useEffect(() => {
+    if (workspaceId) void useWorkspaceStore.getState().loadDetails(workspaceId);
+  }, [workspaceId]);
   const reading = {
     value: entry?.data ?? undefined,
     error: entry?.error ?? entry?.data?.unread,

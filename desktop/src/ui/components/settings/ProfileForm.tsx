@@ -28,8 +28,7 @@ export function ProfileForm({ profile }: { profile: UserProfile }) {
 
   const saveName = (text: string) => save('display_name', () => updateProfile({ display_name: text.trim() || null }));
   const isLocked = isUsernameChangeLocked(changedAt);
-  const saveUsername = async (text: string) =>
-    !isLocked && save('username', () => updateProfile({ username: text.trim() || null }));
+  const saveUsername = (text: string) => save('username', () => updateProfile({ username: text.trim() || null }));
 
   return (
     <>
@@ -110,7 +109,7 @@ interface SelfSavingFieldProps extends Omit<ComponentProps<typeof Input>, 'prefi
   onSave: (text: string) => Promise<boolean>;
   /** What is wrong with a text that can't be saved as it is; empty when nothing is. */
   faultOf?: (text: string) => string;
-  /** What is wrong with any other text than the saved one, and what there is to know about it. */
+  /** Why no other text than the saved one can be saved now, and what there is to know about it. */
   error?: string;
   editHint?: string;
   action?: ReactNode;
@@ -139,6 +138,8 @@ function SelfSavingField(props: SelfSavingFieldProps) {
   };
   const save = async () => {
     if (!isEdited) return setDraft(null);
+    // It would stand in place of the saved one for weeks.
+    if (error) return keepDraft(draftName, undefined);
     const fault = faultOf?.(text.trim()) ?? '';
     setProblem(fault);
     const isSaved = !fault && (await onSave(text));

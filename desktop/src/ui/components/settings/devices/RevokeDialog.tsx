@@ -23,7 +23,12 @@ export function RevokeDialog({ device, onClose, onRevoked }: RevokeDialogProps) 
     setFailure('');
     try {
       await revokeDevice(device);
-      if (device.is_current) return await useAuthStore.getState().logout();
+      if (device.is_current) {
+        await useAuthStore.getState().logout();
+        const { logoutError } = useAuthStore.getState();
+        if (logoutError) throw new Error(logoutError);
+        return;
+      }
       onRevoked();
       onClose();
     } catch (error) {
