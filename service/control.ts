@@ -49,9 +49,11 @@ export interface Failure {
   /** Wait this long before the request is looked at. */
   delayMs?: number;
   /** Wait for this before the request is looked at. */
-  until?: Promise<unknown>;
+  until?: Promise<void>;
   /** Let the request take effect, then hold back its answer this long. */
   answerDelayMs?: number;
+  /** Let the request take effect, then hold back its answer until this. */
+  answerUntil?: Promise<void>;
   /** Let the request take effect, then break the connection without an answer. */
   dropAnswer?: boolean;
   /** Break an event stream after so many events or bytes of its own. */
@@ -62,6 +64,8 @@ export interface Failure {
   /** How many requests it meets before it ends by itself. Default 1; Infinity stays until undone. */
   times?: number;
 }
+
+export type HeldRequest = Pick<Failure, 'method' | 'path' | 'times'>;
 
 export interface ReceivedRequest {
   method: string;
@@ -133,8 +137,10 @@ export interface ServiceControl {
 
   /** Switches a failure on; gives its undo. */
   fail(failure: Failure): () => void;
-  /** Holds the next such request back; gives what lets it go. */
-  hold(request: Pick<Failure, 'method' | 'path'>): () => void;
+  /** Holds such requests back, all of them unless `times` says how many; gives what lets them go. */
+  hold(request: HeldRequest): () => void;
+  /** Lets such requests take effect, and holds back their answers. */
+  holdAnswer(request: HeldRequest): () => void;
   clearFailures(): void;
   /** Summaries of threads lag behind what has happened, each by as much as is given for it. */
   lagSummaries(lagMs: () => number): void;

@@ -3,7 +3,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import type { MiddlewareHandler } from 'hono';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
-import type { Failure } from './control';
+import type { Failure, HeldRequest } from './control';
 import { areaState, type Env } from './service';
 
 class Failures {
@@ -14,6 +14,19 @@ class Failures {
     this.active.push(entry);
     return () => {
       this.active = this.active.filter((other) => other !== entry);
+    };
+  }
+
+  /** Gives what ends the wait. */
+  hold(waiting: 'until' | 'answerUntil', request: HeldRequest): () => void {
+    let end = () => {};
+    const wait = new Promise<void>((resolve) => {
+      end = resolve;
+    });
+    const undo = this.add({ times: Number.POSITIVE_INFINITY, ...request, [waiting]: wait });
+    return () => {
+      undo();
+      end();
     };
   }
 
@@ -52,6 +65,7 @@ export function failOnRequest(failures: Failures): MiddlewareHandler<Env> {
     c.set('cut', { events: failure.cutAfterEvents, bytes: failure.cutAfterBytes });
     await next();
     if (failure.answerDelayMs) await pause(failure.answerDelayMs);
+    await failure.answerUntil;
     if (!failure.dropAnswer) return;
     c.env.outgoing.destroy();
     c.res = undefined;

@@ -159,14 +159,8 @@ export function createControl(service: Service, door: Pick<ServiceControl, 'goDo
     streamOpened: (id) => service.streams.opened(id),
 
     fail: (failure: Failure) => failures.add(failure),
-    hold: (request) => {
-      let letGo = () => {};
-      const until = new Promise<void>((resolve) => {
-        letGo = resolve;
-      });
-      failures.add({ ...request, until });
-      return letGo;
-    },
+    hold: (request) => failures.hold('until', request),
+    holdAnswer: (request) => failures.hold('answerUntil', request),
     clearFailures: () => failures.clear(),
     lagSummaries: (lagMs) => {
       service.settings.summaryLagMs = lagMs;

@@ -145,6 +145,9 @@ export async function signIn(page: Page, { control }: LocalService, email: strin
     control.lastCode(email) ?? '',
   );
   if (!result.success) throw new Error(`Cannot sign in: ${result.error}`);
+  // From now on nothing that happens elsewhere is missed.
+  const account = control.accounts().find((one) => one.email === email);
+  await control.streamOpened(account?.userId ?? '');
 }
 
 /** Presses a button by its accessible name. */

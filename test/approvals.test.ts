@@ -172,9 +172,10 @@ test('what is decided elsewhere or comes meanwhile leaves the reader where they 
 
   const openLink = (id: string) =>
     startApplication(desk, { backendUrl: service.url, args: [`kavu://requests/${id}`] }).ended;
-  control.fail({ path: '/api/permissions', delayMs: 500 });
+  const letGo = control.hold({ path: '/api/permissions' });
   await openLink(randomUUID());
   await reads('Loading requests...');
+  letGo();
   await reads('Request unavailable');
   await openLink(second);
   await reads('Payment setup required');

@@ -75,11 +75,12 @@ test('files go with a prompt, and a refused one holds it back until it is remove
   // A file that is still on its way is no reason to stop the agent.
   await talk.write('#wait');
   await page.waitForSelector('::-p-aria([name="Stop session"])');
-  control.fail({ path: /attachments\/upload/, delayMs: 1000 });
+  const upload = control.hold({ path: /attachments\/upload/ });
   await picker.uploadFile(file);
   await page.waitForSelector('ul[aria-label="Attachments"]');
   await page.keyboard.press('Enter');
   await shows(talk.errors).toContain('Wait for file uploads to finish before sending.');
+  upload();
   control.release(threadId);
 
   await page.keyboard.down('Alt');
@@ -199,11 +200,12 @@ test('a prompt that is taken back on its way never reaches the agent', async () 
   await shows(talk.transcript).not.toBe('');
   await talk.write('#wait');
   await page.waitForSelector('::-p-aria([name="Stop session"])');
-  control.fail({ path: '/api/chat/message', delayMs: 1500 });
+  const letGo = control.hold({ path: '/api/chat/message' });
   await talk.write('Order the cake');
   await press('Cancel queued message: Order the cake');
   await expect.poll(() => control.requests('POST', /cancel-queued/)).toHaveLength(1);
   expect(await talk.queue()).toContain('Order the cake');
+  letGo();
   await shows(talk.queue).toBe('');
   control.release(threadId);
   await control.settled(threadId);

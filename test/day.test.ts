@@ -117,6 +117,7 @@ test.runIf(process.env.KAVU_TEST_KEYRING)('a day', { timeout: 180_000 }, async (
   await listed('Porto');
   await listen();
 
+  await control.streamOpened(ana.userId);
   const elsewhere = crypto.randomUUID();
   control.prompt(ana.userId, elsewhere, 'Hello from the telephone #text');
   await hears('Here is a plain answer');

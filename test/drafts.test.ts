@@ -134,11 +134,12 @@ test('an answer in own words waits with its question, and sends nothing by itsel
     if (words.startsWith('Late')) {
       const requests = () => service.control.requests('POST', '/api/chat/respond').length;
       const before = requests();
-      service.control.fail({ path: '/api/chat/respond', delayMs: 1000 });
+      const letGo = service.control.hold({ path: '/api/chat/respond', times: 1 });
       await press(page, 'Submit answers');
       await expect.poll(requests).toBe(before + 1);
-    }
-    await answerElsewhere();
+      await answerElsewhere();
+      letGo();
+    } else await answerElsewhere();
     await shows(talk.draft).toContain(words);
     await service.control.settled(partyId);
   }

@@ -78,14 +78,16 @@ test('sessions begun elsewhere or during a break appear, and a link opens one', 
   // This one comes by itself before the service has answered the link; the late answer must not open it again.
   const lisbon = randomUUID();
   const lookUp = `/api/conversations/${lisbon}/summary`;
-  control.fail({ path: lookUp, delayMs: 1500 });
+  const answerLink = control.hold({ path: lookUp, times: 1 });
   await openLink(`kavu://chat/${lisbon}`);
   await expect.poll(() => control.requests('GET', lookUp)).toHaveLength(1);
   control.prompt(userId, lisbon, 'Lisbon');
   await expect.poll(sessions).toContain('*Lisbon');
   await page.locator('ul[aria-label="Sessions"] ::-p-text(Porto)').click();
-  // Asked later and held up as long, this answer comes after the link's.
-  control.fail({ path: lookUp, delayMs: 1500 });
+  await expect.poll(sessions).toContain('*Porto');
+  answerLink();
+  // Asked later, this answer comes after the link's.
+  control.fail({ path: lookUp, delayMs: 500 });
   await page.evaluate((id) => (globalThis as PageScope).desktopBridge.sessionLink.resolve(id), lisbon);
   expect(await sessions()).toContain('*Porto');
 });

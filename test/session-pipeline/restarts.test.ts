@@ -63,10 +63,11 @@ test('a prompt that is in the composer again leaves it when a resync shows that 
   client.page().setActiveSessionId(id);
   muteService(userId);
   control.fail({ path: '/api/chat/message', dropAnswer: true, times: 2 });
-  control.fail({ path: `/api/chat/events/${id}`, delayMs: 300 });
+  const letGo = control.hold({ path: `/api/chat/events/${id}` });
   await client.continue(id, 'Both answers to this are lost #wait');
   await client.until(() => client.page().prompt);
   control.forgetMarkers(id);
+  letGo();
   await client.until(() => client.events.some(({ type }) => type === 'session.sync_recovered'));
   expect(client.page().prompt).toBe('');
   control.release(id);
@@ -192,9 +193,10 @@ test('what the service would not hand out at first is fetched later, though noth
   expect(client.session(taken)?.status).toBe('idle');
   expect(messages(taken)).toEqual(transcript(taken));
 
-  control.fail({ path: '/api/chat/message', delayMs: 3300 });
+  const letGo = control.hold({ path: '/api/chat/message' });
   const late = await client.start('Heard after it was stopped');
   await client.send({ type: 'session.stop', payload: { sessionId: late } });
+  letGo();
   await expect.poll(() => control.threads(userId).some(({ threadId }) => threadId === late)).toBe(true);
   await control.settled(late);
   await client.lookForStaleSessions();
@@ -234,7 +236,7 @@ test('a sign-in that expires while prompts are on their way: each is sent or in 
   const userId = await startSignedIn();
   const id = await client.start('Hello');
   await client.idle(id);
-  service.control.fail({ path: '/api/chat/message', answerDelayMs: 300 });
+  const letGo = service.control.holdAnswer({ path: '/api/chat/message' });
   for (const content of ['Taken', 'Not sent yet', 'Nor this']) {
     const queueItemId = crypto.randomUUID();
     client.page().setQueuedPrompt(id, { id: queueItemId, content, source: 'user_message', confirmed: false });
@@ -245,6 +247,7 @@ test('a sign-in that expires while prompts are on their way: each is sent or in 
   service.control.revokeTokens(userId);
   await client.refreshToken();
   client.page().stopListening();
+  letGo();
   await expect.poll(() => client.isSending(id)).toBe(false);
 
   await client.signIn(service.control.issueTokens(userId));

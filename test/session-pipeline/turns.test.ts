@@ -148,10 +148,11 @@ test('a prompt whose acceptance is slow, lost or refused at first', async () => 
   await expectSameTranscript(lost);
   expect(prompts(lost)).toHaveLength(1);
 
-  service.control.fail({ path: '/api/chat/message', delayMs: 300 });
+  const letGo = service.control.hold({ path: '/api/chat/message' });
   const slow = await client.start('This takes its time');
   await client.open(slow);
   expect(client.session(slow)?.status).toBe('running');
+  letGo();
   await expectSameTranscript(slow);
 
   service.control.fail({ path: '/api/chat/message', status: 503, times: 2 });
@@ -168,12 +169,13 @@ test('a prompt whose acceptance is slow, lost or refused at first', async () => 
 
 test('a turn that is over before the prompt has its answer, and whose stream was refused', async () => {
   service.control.fail({ path: '/api/chat/message', dropAnswer: true });
-  service.control.fail({ path: '/api/chat/message', delayMs: 3000 });
+  const letGo = service.control.hold({ path: '/api/chat/message' });
   service.control.fail({ path: '/api/chat/events/', status: 502, delayMs: 200 });
   const id = await client.start('Hello');
   await client.until(() => ofEvents(client.events, id).length === 2);
   expect(client.isSending(id)).toBe(true);
   expect(ofEvents(client.events, id)).toEqual(ofService(service.control.transcript(id)));
+  letGo();
 });
 
 test('a prompt whose connection has died without a sign goes again, and holds up no other', async () => {
@@ -307,7 +309,9 @@ test('deleting: other threads go, a main thread is emptied, a refusal changes no
   await expectSameTranscript(id);
   service.control.fail({ method: 'DELETE', path: '/api/conversations/', status: 500, body: { detail: 'Not now' } });
   await client.send({ type: 'session.delete', payload: { sessionId: id } });
-  expect(client.events.at(-1)?.payload).toEqual({ message: 'Failed to delete project: Not now' });
+  expect(client.events.findLast(({ type }) => type === 'runner.error')?.payload).toEqual({
+    message: 'Failed to delete project: Not now',
+  });
   expect(client.session(id)).toBeDefined();
   await client.send({ type: 'session.delete', payload: { sessionId: id } });
   expect(client.session(id)).toBeUndefined();
