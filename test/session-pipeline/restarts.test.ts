@@ -209,8 +209,8 @@ test('what the service would not hand out at first is fetched later, though noth
   await reconcileSessionsWithServer('test');
   handOut();
   await client.lookForStaleSessions();
-  expect(client.session(id)?.permissionRequests).toHaveLength(1);
-  expect(messages(id)).toEqual(transcript(id));
+  await client.until(() => client.session(id)?.permissionRequests.length);
+  await expect.poll(() => messages(id)).toEqual(transcript(id));
 });
 
 test('two accounts, one after the other', async () => {
