@@ -1,4 +1,5 @@
-import { setTimeout as delay } from 'node:timers/promises';
+import { syncBuiltinESMExports } from 'node:module';
+import timers from 'node:timers/promises';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import type { LocalService } from '../../service';
 import { type Client, startSignedIn } from './client';
@@ -29,6 +30,19 @@ async function expectSameTranscript(id: string): Promise<void> {
   expect(ofEvents(client.events, id)).toEqual(transcript);
   expect(ofPage(client.session(id)?.messages)).toEqual(transcript);
 }
+
+/** Makes the waits between two looks at the service shorter, or endless; gives the way back. */
+function changePauses(change: (ms?: number) => number | undefined): () => void {
+  const { setTimeout: pause } = timers;
+  const changed = ((ms, ...rest) => pause(change(ms), ...rest)) as typeof pause;
+  const pauses = vi.spyOn(timers, 'setTimeout').mockImplementation(changed);
+  syncBuiltinESMExports();
+  return () => {
+    pauses.mockRestore();
+    syncBuiltinESMExports();
+  };
+}
+const ENDLESS = 3_600_000;
 
 const prompts = (id: string) => service.control.transcript(id).filter(({ type }) => type === 'user_message');
 
@@ -249,6 +263,11 @@ test('stopped and deleted before the service has taken the prompt', async () => 
 });
 
 test('an error leaves queued prompts waiting, and the session at rest', async () => {
+  let isLongPause = false;
+  const restorePauses = changePauses((ms) => {
+    isLongPause ||= ms === 4000;
+    return ms === 2000 ? 20 : ms === 4000 ? ENDLESS : ms;
+  });
   const id = await client.start('#command #wait #error-always');
   const queueAnnounced = (seen = 0) =>
     client.until(() =>
@@ -266,11 +285,11 @@ test('an error leaves queued prompts waiting, and the session at rest', async ()
   await queueAnnounced(seen);
   expect(client.session(id)?.status).toBe('idle');
 
-  // It looks ever more seldom, the next time after 4 s; the next prompt is followed at once all the same.
-  await queueAnnounced(client.events.length);
+  // It looks ever more seldom; the next prompt is followed at once all the same.
+  await expect.poll(() => isLongPause).toBe(true);
   await client.continue(id, '#wait');
-  const isSlow = delay(2500).then(() => 'slow');
-  expect(await Promise.race([service.control.streamOpened(id), isSlow])).not.toBe('slow');
+  await service.control.streamOpened(id);
+  restorePauses();
 });
 
 test('a stop that the service refuses leaves the session running', async () => {
@@ -285,21 +304,26 @@ test('a stop that the service refuses leaves the session running', async () => {
 
 test('a turn that begins before the answer to a stop has come is shown at work, and followed without a pause', async () => {
   const { setTimeout: later } = globalThis;
-  const timers = vi.spyOn(globalThis, 'setTimeout');
+  const ends = vi.spyOn(globalThis, 'setTimeout');
   const sooner = (run: () => void, ms?: number, ...args: []) => later(run, ms === 5000 ? 100 : ms, ...args);
-  timers.mockImplementation(sooner as typeof later);
+  ends.mockImplementation(sooner as typeof later);
+  const restorePauses = changePauses((ms) => (ms === 2000 ? ENDLESS : ms));
   const id = await client.start('#wait');
   await service.control.streamOpened(id);
-  service.control.fail({ path: '/api/chat/stop', answerDelayMs: 300 });
+  const letGo = service.control.holdAnswer({ path: '/api/chat/stop' });
   const stopped = client.send({ type: 'session.stop', payload: { sessionId: id } });
   await service.control.settled(id);
   await client.continue(id, 'Rather this #wait');
+  await client.until(() => prompts(id).length === 2 && ofPage(client.session(id)?.messages).length === 2);
+  const streams = () => service.control.requests('GET', `/api/chat/events/${id}`).length;
+  const before = streams();
+  letGo();
   await stopped;
   expect(client.session(id)?.status).toBe('running');
-  // The end that is expected of the first stream closes this one.
-  const streams = () => service.control.requests('GET', `/api/chat/events/${id}`).length;
-  await expect.poll(streams, { timeout: 1500 }).toBeGreaterThan(2);
-  timers.mockRestore();
+  // The end that is expected of the first turn's stream closes this one.
+  await expect.poll(streams).toBeGreaterThan(before);
+  ends.mockRestore();
+  restorePauses();
   service.control.release(id);
   await expectSameTranscript(id);
 });
