@@ -164,6 +164,22 @@ test('on a new computer the session used last opens, whichever arrives first', a
   expect(client.page().activeSessionId).toBe(latest);
 });
 
+test('a conversation that is missing from the list is told of until it can be read', async () => {
+  const { control } = service;
+  const account = control.createAccount();
+  const [missing] = control.seedThreads(account.userId, 2, 2);
+  const path = `/api/conversations/${missing}/events_page`;
+  control.fail({ path, status: 500, times: Number.POSITIVE_INFINITY });
+  client = await startClient(service.url);
+  await client.signIn(account);
+  await client.showPage();
+  await client.until(() => client.page().sessionListError);
+  expect(client.session(missing!)).toBeUndefined();
+  control.clearFailures();
+  await client.send({ type: 'session.list' });
+  await client.until(() => client.session(missing!) && !client.page().sessionListError);
+});
+
 test('a session that is shown as running after its end was missed', async () => {
   await startSignedIn();
   const id = await startFinished();

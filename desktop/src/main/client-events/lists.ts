@@ -14,7 +14,7 @@ import {
   whileCurrent,
 } from '../libs/session-runtime';
 import type { SessionStore } from '../libs/session-store';
-import { hurryStartupSync } from '../libs/startup-sync';
+import { hurryStartupSync, sessionListError } from '../libs/startup-sync';
 import { doubtSession, hasActiveSubscription, recheckSession } from '../libs/subscriptions';
 import { syncThreadFromServer } from '../libs/thread-sync';
 import { type ClientEventHandler, messageOf } from './handler';
@@ -26,14 +26,15 @@ import { type ClientEventHandler, messageOf } from './handler';
 export const sessionList: ClientEventHandler<'session.list'> = async (store) => {
   const sessions = store.listSessions();
   const isPart = isBeingFilled();
-  broadcast({ type: 'session.list', payload: { sessions, isFirst: !isSyncDone(), isPart } });
-  if (!isSyncDone()) hurryStartupSync();
+  const error = sessionListError();
+  broadcast({ type: 'session.list', payload: { sessions, isFirst: !isSyncDone(), isPart, error } });
+  if (!isSyncDone() || error) hurryStartupSync();
   if (isPart) return;
   const isKnownToRun = (id: string) => isSending(store, id) || hasActiveSubscription(id);
   const doubtful = sessions.filter(({ id, status }) => status === 'running' && !isKnownToRun(id));
   if (doubtful.length === 0) return;
   await Promise.all(doubtful.map(({ id }) => lookUp(store, id)));
-  if (isCurrentStore(store)) broadcastSessionList();
+  if (isCurrentStore(store)) broadcastSessionList(sessionListError());
 };
 
 async function lookUp(store: SessionStore, id: string): Promise<void> {

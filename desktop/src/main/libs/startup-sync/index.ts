@@ -6,4 +6,5 @@ export {
   listThread,
   reconcileSessionsWithServer,
   runStartupSyncWithRetry,
+  sessionListError,
 } from './run';

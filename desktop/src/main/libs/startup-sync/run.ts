@@ -24,11 +24,17 @@ import { syncThreadFromServer } from '../thread-sync';
 import { performStartupSync, type StartupSyncResult } from './full-sync';
 
 const runs = singleFlight<SessionStore, void>();
+const searches = singleFlight<SessionStore, void>();
 const FIRST_RETRY_MS = 2000;
 const SLOWEST_RETRY_MS = 60_000;
 
 /** Aborted when the next attempt should come at once. */
 let wait = new AbortController();
+
+let listError: string | undefined;
+
+/** Why conversations that the service lists are not here, as long as one is missing. */
+export const sessionListError = (): string | undefined => listError;
 
 /** Somebody asks for the sessions: the next attempt needs no further patience. */
 export const hurryStartupSync = (): void => wait.abort();
@@ -49,8 +55,7 @@ export async function runStartupSyncWithRetry(): Promise<void> {
         broadcastSessionList(messageOf(result.errors[0]?.error));
         result = await tryAgain(store, attempt);
       }
-      await applyStartupSyncResult(store, result);
-      if (result.errors.length > 0) inBackground(fetchMissing(store), '[startup] Failed to fetch what was missing:');
+      await takeOver(store, result);
     } catch (error) {
       reportHandled(error);
       if (!(error instanceof UserChangedError)) throw error;
@@ -70,17 +75,23 @@ async function tryAgain(store: SessionStore, attempt: number): Promise<StartupSy
   return performStartupSync(store);
 }
 
-async function fetchMissing(store: SessionStore): Promise<void> {
-  try {
-    for (let attempt = 1, isWhole = false; !isWhole; attempt += 1) {
-      const result = await tryAgain(store, attempt);
-      if (!hasNoList(result)) await applyStartupSyncResult(store, result);
-      isWhole = result.errors.length === 0;
-    }
-  } catch (error) {
-    if (!(error instanceof UserChangedError)) throw error;
-  }
+async function takeOver(store: SessionStore, result: StartupSyncResult): Promise<void> {
+  await applyStartupSyncResult(store, result);
+  if (result.errors.length > 0) inBackground(fetchMissing(store), '[startup] Failed to fetch what was missing:');
 }
+
+const fetchMissing = (store: SessionStore): Promise<void> =>
+  searches(store, async () => {
+    try {
+      for (let attempt = 1, isWhole = false; !isWhole; attempt += 1) {
+        const result = await tryAgain(store, attempt);
+        if (!hasNoList(result)) await applyStartupSyncResult(store, result);
+        isWhole = result.errors.length === 0;
+      }
+    } catch (error) {
+      if (!(error instanceof UserChangedError)) throw error;
+    }
+  });
 
 /** Shows the sessions, follows those that run and asks what they wait for. */
 export async function applyStartupSyncResult(store: SessionStore, result: StartupSyncResult): Promise<void> {
@@ -89,7 +100,9 @@ export async function applyStartupSyncResult(store: SessionStore, result: Startu
   markSyncDone();
   inBackground(startAgentFileSync(), '[startup] Failed to start agent file sync:');
   startStaleRunningReconciliationLoop();
-  broadcastSessionList();
+  const missing = result.errors.find(({ sessionId }) => !store.hasSession(sessionId));
+  listError = missing && messageOf(missing.error);
+  broadcastSessionList(listError);
   if (result.executing.length > 0)
     console.log(`[startup] Subscribing to ${result.executing.length} executing sessions`);
   for (const id of result.executing) {
@@ -112,13 +125,13 @@ export async function listThread(threadId: string): Promise<void> {
   broadcastSessionCreated(threadId);
 }
 
-/** One sync now, and more where the service has no list to give. Never fails. */
+/** One sync now, and more where something could not be read. Never fails. */
 export async function reconcileSessionsWithServer(label: string): Promise<void> {
   try {
     const store = await getSessionStore();
     const result = await performStartupSync(store);
     if (hasNoList(result)) await runStartupSyncWithRetry();
-    else await applyStartupSyncResult(store, result);
+    else await takeOver(store, result);
   } catch (error) {
     reportHandled(error);
     console.error(`[sessions] Failed to reconcile after ${label}:`, error);
