@@ -66,7 +66,7 @@ export function conversationFor(service: Service, userId: string, entry: Corresp
   const delegate = { identity: delegateNamed.address, role: 'delegate', sender_name: delegateNamed.ownerName } as const;
   return {
     id: entry.id,
-    thread_id: own.threadId ?? null,
+    thread_id: own.threads?.[local.agent?.id ?? ''] ?? null,
     agent_name: local.agent ? local.name : null,
     agent_slug: local.agent?.slug ?? null,
     status: waiting.length ? 'pending' : 'open',
@@ -90,10 +90,10 @@ export function conversationFor(service: Service, userId: string, entry: Corresp
     counterparty_is_platform_agent: false,
     counterparty_channel: other.outsider?.channel ?? null,
     counterparty_role: other === entry.caller ? 'caller' : 'delegate',
-    linked_agent_threads:
-      own.threadId && local.agent
-        ? [{ agent_name: local.name, thread_id: own.threadId, agent_identity: local.address }]
-        : [],
+    linked_agent_threads: [local, peer].flatMap(({ agent, name, address }) => {
+      const threadId = own.threads?.[agent?.id ?? ''];
+      return threadId ? { agent_name: name, thread_id: threadId, agent_identity: address } : [];
+    }),
     caller_identity: caller.identity,
     created_at: entry.createdAt,
     updated_at: last?.createdAt ?? entry.updatedAt,

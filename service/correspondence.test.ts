@@ -162,8 +162,7 @@ test('who talks with two agents of their own reads which of them is meant', asyn
   const to = `@${await nameOf(ada)}/coder`;
   const body = { to, message: 'Hi', source_agent_slug: 'main' };
   const { context_id: id } = (await ada.request('POST', '/api/a2a/conversations/initiate', body)).body;
-  const answers = (count: number) => expect.poll(async () => (await messagesOf(ada, id)).messages.length).toBe(count);
-  await answers(3);
+  await expect.poll(async () => (await messagesOf(ada, id)).messages.length).toBe(3);
   const [, byCoder, byMain] = (await messagesOf(ada, id)).messages;
   const reply = async (fields = {}) =>
     (await ada.request('POST', `/api/a2a/conversations/${id}/reply`, { content: 'And?', ...fields })).body.message_id;
@@ -172,4 +171,7 @@ test('who talks with two agents of their own reads which of them is meant', asyn
   const targetOf = (wanted: string) =>
     messages.find((one: A2AMessage) => one.id === wanted).metadata.remote_context_target_identity;
   expect([messages[0].id, ...sent].map(targetOf)).toEqual([to, byMain.from, to]);
+  const [{ linked_agent_threads: linked }] = await conversationsOf(ada);
+  expect(linked).toMatchObject([{ agent_identity: byMain.from }, { agent_identity: to }]);
+  expect(linked[0].thread_id).not.toBe(linked[1].thread_id);
 });

@@ -44,8 +44,8 @@ class Correspondents {
     return this.current.get(threadId);
   }
 
-  /** Hands a letter to whoever is to answer it. */
-  pass(correspondence: Correspondence, letter: Letter): void {
+  /** Hands a letter to whoever is to answer it. An agent that is switched off does so only if its owner asks it to. */
+  pass(correspondence: Correspondence, letter: Letter, instructions = ''): void {
     if (letter.review && letter.review !== 'accepted') return;
     const reader = readerOf(this.service, correspondence, letter);
     const account = accountsOf(this.service).byId(reader.userId ?? '');
@@ -56,8 +56,9 @@ class Correspondents {
       correspondenceOf(this.service).save(correspondence, letter);
     }
     if (reader.agentId) {
-      const isOff = correspondence.own[account.id]?.isAgentOff && !letter.onlyFor;
-      if (!isOff && letter.round < LAST_ROUND) this.prompt(correspondence, letter, reader);
+      const isOff = correspondence.own[account.id]?.isAgentOff && !letter.onlyFor && !instructions;
+      const content = [letter.content, instructions].filter(Boolean).join('\n\n');
+      if (!isOff && letter.round < LAST_ROUND) this.prompt(correspondence, { ...letter, content }, reader);
     } else if (isNeighbour && letter.round === 0) {
       this.later(() => {
         const content = REPLIES[correspondenceOf(this.service).lettersOf(correspondence.id).length % REPLIES.length]!;
@@ -90,8 +91,9 @@ class Correspondents {
     const agents = agentsOf(this.service);
     const agent = agents.find(userId, agentId);
     if (!agent) return undefined;
-    const known = threadsOf(this.service).get(correspondence.own[userId]?.threadId ?? '');
-    if (known?.agentSlug === agent.slug) return known;
+    const threads = correspondence.own[userId]?.threads ?? {};
+    const known = threadsOf(this.service).get(threads[agentId] ?? '');
+    if (known) return known;
     const { other } = sidesFor(userId, correspondence);
     const title = `With ${describeParty(this.service, other).name}`;
     const thread =
@@ -99,17 +101,17 @@ class Correspondents {
         ? agents.defaultThread(agent)
         : (agent.config.thread_mode === 'per_contact' && this.threadWith(other, agent)) ||
           threadsOf(this.service).create({ userId, agentSlug: agent.slug, title });
-    if (!known) correspondenceOf(this.service).change(correspondence, userId, { threadId: thread.id });
+    correspondenceOf(this.service).change(correspondence, userId, { threads: { ...threads, [agentId]: thread.id } });
     return thread;
   }
 
   /** Of an earlier conversation with the same person. */
-  private threadWith(contact: Party, { userId, slug }: Agent): Thread | undefined {
+  private threadWith(contact: Party, { id, userId }: Agent): Thread | undefined {
     return correspondenceOf(this.service)
       .of(userId)
       .filter((entry) => sidesFor(userId, entry).other.userId === contact.userId)
-      .map(({ own }) => threadsOf(this.service).get(own[userId]?.threadId ?? ''))
-      .find((thread) => thread?.agentSlug === slug && !thread.isDefault);
+      .map(({ own }) => threadsOf(this.service).get(own[userId]?.threads?.[id] ?? ''))
+      .find((thread) => thread && !thread.isDefault);
   }
 
   private follow(threadId: string, { type, data }: ThreadEvent): void {

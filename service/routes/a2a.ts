@@ -106,8 +106,7 @@ export function register(app: App, service: Service): void {
   app.post('/api/a2a/conversations/:id/accept', async (c) => {
     const body = await readBody(c);
     const { entry, letter } = settle(c, body, 'accepted');
-    const instructions = textOf(body.instructions).trim();
-    correspondents.pass(entry, instructions ? { ...letter, content: `${letter.content}\n\n${instructions}` } : letter);
+    correspondents.pass(entry, letter, textOf(body.instructions).trim());
     return c.json({ status: 'working' });
   });
 

@@ -19,8 +19,8 @@ interface OwnState {
   readAt?: string;
   isArchived?: boolean;
   isAgentOff?: boolean;
-  /** The thread in which the user's agent works on it. */
-  threadId?: string;
+  /** The threads in which the user's agents work on it, by the agent's id. */
+  threads?: Record<string, string>;
 }
 
 export interface Correspondence {
@@ -96,7 +96,7 @@ class Correspondences {
 
   /** The conversations that the user's agent works on in a thread. */
   linkedTo({ userId, id }: { userId: string; id: string }): Correspondence[] {
-    return this.of(userId).filter(({ own }) => own[userId]?.threadId === id);
+    return this.of(userId).filter(({ own }) => Object.values(own[userId]?.threads ?? {}).includes(id));
   }
 
   /** Two that have written to each other go on where they were. */
@@ -190,7 +190,8 @@ class Correspondences {
 
   /** Tells a user that something about the conversation is new. */
   tell({ id, own }: Correspondence, userId: string, messageId?: string): void {
-    const event = { conversation_id: id, thread_id: own[userId]?.threadId ?? '', message_id: messageId };
+    const [threadId = ''] = Object.values(own[userId]?.threads ?? {});
+    const event = { conversation_id: id, thread_id: threadId, message_id: messageId };
     this.service.streams.send('user', userId, 'a2a_updated', event);
   }
 
