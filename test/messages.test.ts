@@ -173,6 +173,10 @@ test('a new chat says whom it is with, and what was written before is for them',
   await ada.waitForSelector('::-p-aria([name="To"][role="combobox"])::-p-text(Sam Reed · Mika)');
   expect(await ada.$eval('textarea[aria-label="Message"]', ({ value }) => value)).toBe('Shall we?');
   expect(await accessibilityFaults(ada)).toEqual([]);
+  await ada.locator('::-p-aria([name="To"][role="combobox"])').click();
+  service.control.connect(accounts[0]!.userId, service.control.createAccount({ name: 'Bo' }).userId);
+  await ada.waitForSelector('[role="option"]::-p-text(Bo · Mika)');
+  await ada.keyboard.press('Escape');
 });
 
 test(`connections break anywhere, and each message stands once and in one order on both sides (seed ${SEED})`, async () => {

@@ -11,6 +11,7 @@ import { EmptyState } from '../shared/EmptyState';
 import { A2AComposeCard } from './A2AComposeCard';
 import { AgentPickerField } from './AgentPickerField';
 import { assistantOptions, recipientOptions } from './chat-choices';
+import { useFreshContacts } from './useFreshContacts';
 
 /** Who looks something up meanwhile comes back to the same person. */
 const RECIPIENT = 'new-chat-recipient';
@@ -122,12 +123,12 @@ function useDraftThatFollows(address: string | undefined): void {
 }
 
 function useChoices(): void {
+  useFreshContacts();
   const hasProfile = useProfileStore(({ profile }) => profile !== null);
   useEffect(() => {
     const { loading, loadProfile } = useProfileStore.getState();
     if (!hasProfile && !loading) void loadProfile();
     void useAgentsStore.getState().loadAgents();
-    void useContactsStore.getState().loadContacts();
     void useConnectionsStore.getState().loadConnections();
   }, [hasProfile]);
 }

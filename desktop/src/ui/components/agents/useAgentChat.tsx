@@ -57,6 +57,7 @@ export function useAgentChat({ slug, card }: AgentRecord, withHidden = false): A
       <A2AComposeCard
         composeTarget={target}
         targetDisplayName={name}
+        targetAgentName={name}
         onCancel={() => {
           setTarget(null);
           clearComposeTarget();

@@ -11,6 +11,7 @@ import { AgentPickerField } from '../a2a/AgentPickerField';
 import { type AgentPickerOption, assistantOptions, recipientOptions } from '../a2a/chat-choices';
 import { clearComposeTarget, openA2AComposeTab } from '../a2a/compose-target';
 import { humanizeSlug } from '../a2a/names';
+import { useFreshContacts } from '../a2a/useFreshContacts';
 import { isSameUser } from './person';
 
 /** The first message to somebody whose profile was open. */
@@ -22,10 +23,8 @@ export function ComposeToContact({ composeTarget }: { composeTarget: string }) {
   const connections = useConnectionsStore((state) => state.connections);
   const place = draftTo.address(composeTarget);
   const chosen = useMessageAssistant(place);
-  useEffect(() => {
-    void useAgentsStore.getState().loadAgents();
-    void useContactsStore.getState().loadContacts();
-  }, []);
+  useFreshContacts();
+  useEffect(() => void useAgentsStore.getState().loadAgents(), []);
 
   const assistants = useMemo(() => assistantOptions(profile, agents, composeTarget), [profile, agents, composeTarget]);
   const assistant = assistants.find(({ value, disabled }) => value === chosen && !disabled) ?? assistants[0]!;
