@@ -156,6 +156,13 @@ test('requests of the service are answered, refused ones and those without a bri
   });
 });
 
+test('an answer that finds the bridge just gone reaches the chat when it is back', async () => {
+  onPhone('whatsapp', { do: 'message', conversationId: 'team', senderName: 'Cy', content: 'Still there?' });
+  onPhone('whatsapp', { do: 'crash' });
+  // The agent takes up what it was asked.
+  await expect.poll(() => sent('whatsapp').at(-1)?.text).toContain('Still there?');
+});
+
 test('a bridge that dies is gone at once and comes back by itself, also with the next start, until its account is off', async () => {
   const { pid } = await stateOf('wechat');
   process.kill(pid!, 'SIGSTOP');

@@ -62,7 +62,8 @@ function onWeChat(
 
 export const bridgeCommands: DesktopControlHandlers = {
   onWhatsAppSend: async ({ account_id, payload }) => {
-    if (text(account_id)) await sendToBridge(text(account_id), payload);
+    // Nobody is answered, so other commands don't wait for it.
+    if (text(account_id)) void sendToBridge(text(account_id), payload);
   },
 
   onWhatsAppHistory: async ({ request_id, account_id, chat_id, limit, before }) => {

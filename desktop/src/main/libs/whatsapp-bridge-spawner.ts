@@ -71,10 +71,10 @@ export const getWhatsAppBridgeStatus = bridges.status;
 export const autoStartBridges = bridges.autoStart;
 export const comeBackToWhatsApp = bridges.comeBack;
 
-/** Passes a message of the service on as it is. Without a bridge that reads it is dropped. */
+/** Passes a message of the service on as it is. Without a bridge that reads, or comes back, it is dropped. */
 export async function sendToBridge(accountId: string, message: unknown): Promise<void> {
   try {
-    await bridges.write(accountId, message);
+    await bridges.deliver(accountId, message);
   } catch (error) {
     reportHandled(error);
     console.warn('[whatsapp-bridge] A message could not be sent:', error);

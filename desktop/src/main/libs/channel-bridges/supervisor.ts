@@ -26,6 +26,9 @@ export type BridgeChannel = 'wechat' | 'whatsapp';
 /** Before a bridge that has ended by itself comes back; the longer, the more often it does so at once. */
 const PAUSES_MS = [2000, 10_000, 60_000, 300_000];
 const STEADY_MS = 60_000;
+/** For so long the people in its chats wait for an answer. */
+const BACK_MS = 3 * 60_000;
+const BACK_POLL_MS = 200;
 
 export interface RunningBridge extends Omit<ChannelBridgeStatus, 'pid'> {
   process: ChildProcess;
@@ -180,6 +183,27 @@ export class ChannelBridges {
     if (!child) return Promise.reject(new Error(this.kind.failures.notRunning(accountId)));
     if (!child.stdin?.writable) return Promise.reject(new Error(this.kind.failures.noInput(accountId)));
     return writeChildLine(child, JSON.stringify(command));
+  }
+
+  /** Writes a command that nobody would repeat: it waits for a bridge that has ended by itself and comes back. */
+  deliver(accountId: string, command: unknown): Promise<void> {
+    const { era } = this;
+    const start = performance.now();
+    const isComing = () => this.fallen.has(accountId) && this.status(accountId).status !== 'connected';
+    return this.inTurn(`command ${accountId}`, async () => {
+      for (;;) {
+        // The next user may have an account of the same name.
+        if (era !== this.era) throw new Error(this.kind.failures.shutDown(accountId));
+        const isLate = performance.now() - start > BACK_MS;
+        try {
+          if (isLate || !isComing()) return await this.write(accountId, command);
+        } catch (error) {
+          // One that doesn't read any more is about to be gone.
+          if (isLate || !this.running.has(accountId)) throw error;
+        }
+        await pause(BACK_POLL_MS, undefined, { ref: false });
+      }
+    });
   }
 
   /** Writes a command and waits for the line that answers it. */
