@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect } from 'react';
 import type { LinkedWorkspaceGroup, SessionPanelContent } from '../../../shared/types';
+import { onReturn } from '../../lib/on-return';
 import { useAppStore } from '../../store/useAppStore';
 import type { PanelContentTab } from '../../store/useSessionConfigStore';
 import { useWorkspaceStore } from '../../store/useWorkspaceStore';
@@ -32,6 +33,8 @@ export function ExtensionTab({ tabId, ...subject }: FixedTabProps) {
   const version = entry?.invalidationVersion ?? 0;
   // biome-ignore lint/correctness/useExhaustiveDependencies: what was changed meanwhile is loaded anew
   useEffect(load, [load, version]);
+  // They are changed in other programs and on other devices too.
+  useEffect(() => onReturn(reload), [reload]);
   const { workspaceId } = subject;
   // Its computer connects a project once its files are asked for; before, nothing of its own can be read or decided.
   useEffect(() => {
