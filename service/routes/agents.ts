@@ -28,7 +28,9 @@ export function register(app: App, service: Service): void {
   app.post('/api/agents', async (c) => {
     const body = await readBody(c);
     checkSlug(c.var.userId, body);
-    return c.json(agents.wire(agents.create(c.var.userId, body)), 201);
+    const agent = agents.create(c.var.userId, body);
+    agents.defaultThread(agent);
+    return c.json(agents.wire(agent), 201);
   });
 
   app.post('/api/agents/bind-unbound', async (c) => {

@@ -50,7 +50,9 @@ export async function startClient(serviceUrl: string) {
   const { setWindowReady } = await import('../../desktop/src/main/main-window');
   const auth = await import('../../desktop/src/main/libs/auth');
   const bootstrap = await import('../../desktop/src/main/libs/authenticated-bootstrap');
-  const { installUserServices, startUserWork, stopUserWork } = await import('../../desktop/src/main/libs/user-work');
+  const { installUserServices, startUserWork, stopUserWork, tellWindowFocus } = await import(
+    '../../desktop/src/main/libs/user-work'
+  );
   const { USER_SERVICES } = await import('../../desktop/src/main/user-services');
   const subscriptions = await import('../../desktop/src/main/libs/subscriptions');
   const { getSessionStore, maybeBroadcastPendingInterrupts } = await import('../../desktop/src/main/libs/session-hub');
@@ -151,6 +153,7 @@ export async function startClient(serviceUrl: string) {
     async lookForStaleSessions() {
       await subscriptions.reconcileStaleRunningSessions(await getSessionStore(), { staleAfterMs: 0 });
     },
+    comeBackToWindow: tellWindowFocus,
     /** Ends the run as a crash would: connections go, nothing is written. */
     quit: () => stopUserWork('app-quit'),
   };

@@ -180,6 +180,20 @@ test('a conversation that is missing from the list is told of until it can be re
   await client.until(() => client.session(missing!) && !client.page().sessionListError);
 });
 
+test('a conversation that was deleted elsewhere is gone when the user comes back to the window', async () => {
+  const userId = await startSignedIn();
+  const id = await startFinished();
+  client.page().setActiveSessionId(await startFinished());
+  const { accessToken } = service.control.issueTokens(userId);
+  const headers = { Authorization: `Bearer ${accessToken}` };
+  await fetch(`${service.url}/api/conversations/${id}`, { method: 'DELETE', headers });
+  const lookAgain = () => {
+    client.comeBackToWindow();
+    return client.session(id);
+  };
+  await expect.poll(lookAgain).toBeUndefined();
+});
+
 test('a session that is shown as running after its end was missed', async () => {
   await startSignedIn();
   const id = await startFinished();

@@ -1,7 +1,7 @@
 import type { Feedback, ToolCall, Turn } from '../../turn';
 import type { Step } from '..';
 import { DEAL_REVIEW, TASK } from '../deal';
-import { DIFF } from './tools';
+import { changePlan, DIFF, PLAN_FILE } from './tools';
 
 /** The answers in one line, for the transcript and for tests. */
 function told({ cancel, answers = [] }: Feedback): string {
@@ -36,6 +36,7 @@ async function askPermission(
   call: ToolCall,
   output: string,
   question: Record<string, unknown> = {},
+  act?: () => Promise<Record<string, unknown>>,
 ): Promise<void> {
   const [id = ''] = turn.call(call);
   const mode = turn.permissionMode;
@@ -59,7 +60,11 @@ async function askPermission(
       return;
     }
   }
-  turn.result(id, output, question.type === 'file_edit' ? { result_type: 'file_edit', ...editOf(question) } : {});
+  const done = await act?.();
+  turn.result(id, output, {
+    ...(question.type === 'file_edit' ? { result_type: 'file_edit', ...editOf(question) } : {}),
+    ...done,
+  });
 }
 
 const editOf = ({ path, unified_diff }: Record<string, unknown>) => ({ path, unified_diff });
@@ -70,7 +75,13 @@ const ALLOW_OR_DENY = [
   { label: 'Deny', description: 'Leave the file as it is' },
 ];
 
-function askEdit(turn: Turn, type: 'file_edit' | 'sensitive_file_edit', path: string, diff: string): Promise<void> {
+function askEdit(
+  turn: Turn,
+  type: 'file_edit' | 'sensitive_file_edit',
+  path: string,
+  diff: string,
+  act?: () => Promise<Record<string, unknown>>,
+): Promise<void> {
   return askPermission(
     turn,
     { name: 'Edit', args: { path, old_string: 'Friday', new_string: 'Thursday' } },
@@ -81,6 +92,7 @@ function askEdit(turn: Turn, type: 'file_edit' | 'sensitive_file_edit', path: st
       unified_diff: diff,
       questions: [{ header: 'Edit file', question: `Edit file?\n\n\`\`\`\n${path}\n\`\`\``, options: ALLOW_OR_DENY }],
     },
+    act,
   );
 }
 
@@ -132,7 +144,7 @@ export const steps: Record<string, Step> = {
       'Removed build',
     ),
 
-  'edit-approval': (turn) => askEdit(turn, 'file_edit', 'notes/plan.md', DIFF),
+  'edit-approval': (turn) => askEdit(turn, 'file_edit', PLAN_FILE, DIFF, () => changePlan(turn)),
 
   'sensitive-edit': (turn) =>
     askEdit(

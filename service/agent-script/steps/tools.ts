@@ -9,7 +9,7 @@ type Activity = { kind: string; title: string; summary?: string; output?: Record
 /** How the tool wishes to be shown, before and after. */
 const activity = (fields: Activity & Record<string, unknown>) => ({ tool_activity: { version: 1, ...fields } });
 
-const PLAN_FILE = 'notes/plan.md';
+export const PLAN_FILE = 'notes/plan.md';
 const PLAN = '# Plan\n\n- Call the printer on Friday\n- Send the invitations\n- Book the room\n';
 const CHANGE = {
   old_string: '- Call the printer on Friday',
@@ -60,6 +60,16 @@ async function inFolder(turn: Turn, played: string, act: (folder: Folder) => Pro
     if (error instanceof TurnEnded) throw error;
     return { output: (error as Error).message, is_error: true };
   }
+}
+
+/** Changes the plan of an earlier `#write`, and tells where it lies; without one there is nothing to change. */
+export async function changePlan(turn: Turn): Promise<Record<string, unknown>> {
+  const edit = inFolder(turn, '', async (folder) => {
+    await folder.edit(PLAN_FILE, CHANGE.old_string, CHANGE.new_string);
+    return PLAN_FILE;
+  });
+  const { output, is_error: isMissing } = await turn.until(edit);
+  return output && !isMissing ? { workspace: turn.thread.workspaceId } : {};
 }
 
 export const steps: Record<string, Step> = {

@@ -3,10 +3,10 @@ import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef } from 
 const FIELD = 'input, textarea, select, [contenteditable]';
 
 /**
- * Keeps the caret where the user writes: it comes to the field when something new is opened, and when they begin to
- * type after a click into the page or on one of its buttons. Whoever has been writing elsewhere gets there only by a
- * click or Tab of their own: where their field has gone from under their hands, the next letters were meant for it.
- * Gives the way back to the field for when the focus has been lost.
+ * Keeps the caret where the user writes: it comes to the field when something is opened, be it open already, and when
+ * they begin to type after a click into the page or on one of its buttons. Whoever has been writing elsewhere gets there
+ * only by a click or Tab of their own: where their field has gone from under their hands, the next letters were meant for
+ * it. Gives the way back to the field for when the focus has been lost.
  */
 export function useWritingFocus(field: RefObject<HTMLTextAreaElement | null>, openedId: string | null): () => void {
   const isElsewhere = useRef(false);
@@ -29,6 +29,9 @@ export function useWritingFocus(field: RefObject<HTMLTextAreaElement | null>, op
     const onPointer = () => {
       isElsewhere.current = false;
     };
+    const onClick = ({ target }: MouseEvent) => {
+      if ((target as Element).closest('aside li [aria-current="true"]')) takeFocus();
+    };
     const onKeyDown = (event: KeyboardEvent) => {
       if (event.key === 'Tab') isElsewhere.current = false;
       const isText = event.key.length === 1 && event.key !== ' ' && !event.ctrlKey && !event.metaKey && !event.altKey;
@@ -37,10 +40,12 @@ export function useWritingFocus(field: RefObject<HTMLTextAreaElement | null>, op
     };
     document.addEventListener('focusin', onFocus);
     document.addEventListener('pointerdown', onPointer, true);
+    document.addEventListener('click', onClick);
     document.addEventListener('keydown', onKeyDown);
     return () => {
       document.removeEventListener('focusin', onFocus);
       document.removeEventListener('pointerdown', onPointer, true);
+      document.removeEventListener('click', onClick);
       document.removeEventListener('keydown', onKeyDown);
     };
   }, [field, takeFocus]);

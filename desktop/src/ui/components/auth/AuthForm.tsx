@@ -13,7 +13,8 @@ export function AuthForm({ onSubmit, busy, children }: AuthFormProps) {
 
   const wasBusy = useRef(busy);
 
-  // A field loses the focus while it is disabled. After a refusal the user types the next answer over the last one.
+  // A field loses the focus while it is disabled. After a refusal the user goes on where they stopped; what can't be
+  // read, or fills its field, is typed anew.
   useLayoutEffect(() => {
     const isAnswered = wasBusy.current && !busy;
     wasBusy.current = busy;
@@ -22,7 +23,7 @@ export function AuthForm({ onSubmit, busy, children }: AuthFormProps) {
     const isFocusFree = [document.body, field].includes(document.activeElement as HTMLElement);
     if (!isAnswered || !isFocusFree || !field || !form.current?.contains(field)) return;
     field.focus();
-    field.select();
+    if (field.type === 'password' || field.inputMode === 'numeric') field.select();
   }, [busy]);
 
   return (

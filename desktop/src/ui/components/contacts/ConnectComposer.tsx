@@ -72,7 +72,11 @@ export function ConnectComposer(props: ConnectComposerProps) {
         if (tie) throw new Error(tie(name));
         write({ username: name, text: `Hello @${name}, this is ${ownName()}, let's connect on Kavu.` });
         setSearch('');
-        requestAnimationFrame(() => greetingField.current?.focus());
+        requestAnimationFrame(() => {
+          const field = greetingField.current;
+          field?.focus();
+          field?.setSelectionRange(field.value.length, field.value.length);
+        });
       },
       (failure) => {
         const text = errorText(failure, 'Unable to validate username');

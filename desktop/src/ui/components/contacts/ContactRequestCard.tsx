@@ -6,6 +6,7 @@ import { type ConnectionRequest, useConnectionsStore } from '../../store/useConn
 import { AgentAvatar } from '../shared/AgentAvatar';
 import { Button } from '../shared/Button';
 import { CollapsibleText } from '../shared/CollapsibleText';
+import { meetPerson } from './choose-contact';
 import { personName } from './person';
 
 interface RequestCardProps {
@@ -24,6 +25,7 @@ export function ContactRequestCard({ request }: RequestCardProps) {
     try {
       await useConnectionsStore.getState()[decision](request.id);
       announce(decision === 'accept' ? `${name} is your contact now.` : 'Declined.');
+      if (decision === 'accept') meetPerson(request.username);
     } catch (failure) {
       reportHandled(failure);
       setError(errorText(failure, 'Your answer could not be sent.'));

@@ -4,13 +4,16 @@ import { useConnectionsStore } from '../../store/useConnectionsStore';
 import { MessageBox } from '../shared/MessageBox';
 import { ConnectComposer } from './ConnectComposer';
 import { choosePerson } from './choose-contact';
-import { isSameUser } from './person';
+import { isSameUser, personName } from './person';
 
 /** Where new contacts are asked. */
 export function ContactsEmptyState() {
   const [askedName, setAskedName] = useState('');
   const isWaiting = useConnectionsStore(({ pendingSent }) =>
     pendingSent.some(({ username }) => isSameUser(username, askedName)),
+  );
+  const accepted = useConnectionsStore(({ connections }) =>
+    connections.find(({ username }) => isSameUser(username, askedName)),
   );
   return (
     <section
@@ -24,9 +27,11 @@ export function ContactsEmptyState() {
           Connect with people you know and trust to see each other's shared agents and collaborate through AI.
         </p>
         <ConnectComposer onRequestSent={setAskedName} onAutoAccepted={choosePerson} />
-        {isWaiting && (
+        {(isWaiting || accepted) && (
           <MessageBox tone="success" className="mt-4 w-full text-left">
-            Your request was sent to @{askedName}. Until it is answered, it stands under Outgoing.
+            {accepted
+              ? `${personName(accepted)} is your contact now.`
+              : `Your request was sent to @${askedName}. Until it is answered, it stands under Outgoing.`}
           </MessageBox>
         )}
       </div>

@@ -18,6 +18,13 @@ export function choosePerson(username: string | null): void {
   useConnectionsStore.getState().selectUser(username);
 }
 
+/** Shows somebody whom the user has just got to know, unless another person's page is open. */
+export function meetPerson(username: string): void {
+  const isAlone =
+    !useConnectionsStore.getState().selectedUsername && !useContactsStore.getState().selectedContactAddress;
+  if (isAlone && !useA2AStore.getState().composeTarget) choosePerson(username);
+}
+
 export function chooseAgent(address: string): void {
   leaveMessage();
   useConnectionsStore.getState().selectUser(null);

@@ -22,19 +22,21 @@ const NO_REQUESTS: PermissionRequest[] = [];
 export function Transcript({ sessionId, sendEvent }: TranscriptProps) {
   const scroller = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
-  const { messages, permissionRequests, isRunning, hasQueue, isHistoryLoading, hasHistoryError } = useAppStore(
-    useShallow(({ sessions }) => {
-      const record = sessions[sessionId];
-      return {
-        messages: record?.messages ?? NO_MESSAGES,
-        permissionRequests: record?.permissionRequests ?? NO_REQUESTS,
-        isRunning: record?.status === 'running',
-        hasQueue: Boolean(record?.queuedPrompts.length),
-        isHistoryLoading: record?.historyLoading ?? false,
-        hasHistoryError: record?.historyError !== undefined,
-      };
-    }),
-  );
+  const { messages, permissionRequests, isRunning, hasQueue, isHistoryLoading, isHydrated, hasHistoryError } =
+    useAppStore(
+      useShallow(({ sessions }) => {
+        const record = sessions[sessionId];
+        return {
+          messages: record?.messages ?? NO_MESSAGES,
+          permissionRequests: record?.permissionRequests ?? NO_REQUESTS,
+          isRunning: record?.status === 'running',
+          hasQueue: Boolean(record?.queuedPrompts.length),
+          isHistoryLoading: record?.historyLoading ?? false,
+          isHydrated: record?.hydrated ?? false,
+          hasHistoryError: record?.historyError !== undefined,
+        };
+      }),
+    );
   const waiting = useAppStore(useShallow(({ sessions }) => waitingPrompts(sessions[sessionId])));
   const shown = useMemo(() => withoutWaitingPrompts(messages, waiting), [messages, waiting]);
   const last = shown.at(-1);
@@ -70,7 +72,8 @@ export function Transcript({ sessionId, sendEvent }: TranscriptProps) {
           <EmptyTranscript sessionId={sessionId} />
         ) : (
           <>
-            {isHistoryLoading && (
+            {/* While a new session's first page is on its way nothing is older. */}
+            {isHistoryLoading && isHydrated && (
               <div className="sticky top-0 z-10 flex h-0 justify-center">
                 <SpinnerLine
                   text="Loading older messages..."
