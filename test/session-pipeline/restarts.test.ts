@@ -205,6 +205,23 @@ test('a session that is shown as running after its end was missed', async () => 
   expect(status?.payload).toMatchObject({ sessionId: id, status: 'idle', reason: 'execution_complete' });
 });
 
+test('a question stays when word from before it arrives late', async () => {
+  const userId = await startSignedIn();
+  const { control } = service;
+  const id = await startFinished();
+  const path = `/api/conversations/${id}/summary`;
+  const letGo = control.holdAnswer({ path, times: 1 });
+  control.clearRequests();
+  const opened = client.open(id);
+  await expect.poll(() => control.requests('GET', path)).toHaveLength(1);
+  control.fail({ path: `/api/chat/events/${id}`, status: 503, times: Number.POSITIVE_INFINITY });
+  control.prompt(userId, id, 'From my phone #question');
+  await client.until(() => client.session(id)?.permissionRequests.length);
+  letGo();
+  await opened;
+  expect(client.session(id)?.permissionRequests).toHaveLength(1);
+});
+
 test('what the service would not hand out at first is fetched later, though nothing tells of it', async () => {
   const userId = await startSignedIn();
   const { control } = service;

@@ -61,7 +61,7 @@ export async function syncThreadFromServer(
     const summary = await fetchSummary();
     if (!summary) return null;
     await syncNewSession(store, summary, { ...options, asOf });
-    hydratePendingInterrupt(store, threadId, summary.pending_interrupt);
+    hydratePendingInterrupt(store, threadId, summary.pending_interrupt, asOf);
     return summary;
   }
 
@@ -93,7 +93,7 @@ export async function syncThreadFromServer(
       await syncExistingSession(store, current, marker, news, options);
     }
     await applyConversationSummaryToExistingSession(store, current, asOf, options.agentFolder);
-    hydratePendingInterrupt(store, threadId, current.pending_interrupt);
+    hydratePendingInterrupt(store, threadId, current.pending_interrupt, asOf);
     return current;
   } catch (error) {
     reportHandled(error);
@@ -159,7 +159,7 @@ export async function applyConversationSummaryToExistingSession(
   const isTold = report(store, id, { type: 'summary', turn: turnOf(summary), asOf }) !== status;
   if (!isTold && (session.title !== title || session.workspaceId !== workspaceId)) broadcastSessionStatus(id);
   // Nobody waits for an answer in a thread that is at rest.
-  if (session.work.turn === 'over') dismissQuestions(store, id, summary.pending_interrupt?.id);
+  if (session.work.turn === 'over') dismissQuestions(store, id, summary.pending_interrupt?.id, asOf);
 }
 
 export const turnOf = ({ is_executing: isExecuting, pending_interrupt: question }: ConversationSummary): Turn => {

@@ -7,6 +7,8 @@ export interface PendingPermission {
   toolCallId?: string;
   /** The request's place in the transcript: once it is answered, the stream goes on behind it. */
   eventId: string;
+  /** The store's moment of the newest word that it waits. */
+  asOf?: number;
 }
 
 export type PendingPermissions = Map<string, PendingPermission>;

@@ -42,13 +42,21 @@ export function settleQuestion(store: SessionStore, sessionId: string, { type, d
   }
 }
 
-/** Nobody waits for an answer in this session any more, except to the question that is given. */
-export function dismissQuestions(store: SessionStore, sessionId: string, exceptId?: string): void {
+/**
+ * Nobody waits for an answer in this session any more, except to the question that is given, and to those that were
+ * asked after the moment of which this was told.
+ */
+export function dismissQuestions(
+  store: SessionStore,
+  sessionId: string,
+  exceptId?: string,
+  asOf = Number.POSITIVE_INFINITY,
+): void {
   const session = store.getSession(sessionId);
   if (!session) return;
   const { pendingPermissions: open, resolvedPermissionIds: settled } = session;
-  for (const toolUseId of [...open.keys()]) {
-    if (toolUseId === exceptId) continue;
+  for (const [toolUseId, question] of [...open]) {
+    if (toolUseId === exceptId || (question.asOf ?? 0) > asOf) continue;
     recordResolvedPermission(settled, toolUseId);
     open.delete(toolUseId);
     broadcastPermissionRequestDismissed(sessionId, toolUseId);

@@ -135,7 +135,12 @@ function ask(subscription: Subscription, data: Data, type: string): void {
   const interrupt = { ...data, id: toolUseId };
   say(subscription, interrupt, type);
   const toolCallId = text(data.tool_call_id)?.trim() ? (data.tool_call_id as string) : undefined;
-  session.pendingPermissions.set(toolUseId, { toolUseId, toolCallId, eventId: toolUseId });
+  session.pendingPermissions.set(toolUseId, {
+    toolUseId,
+    toolCallId,
+    eventId: toolUseId,
+    asOf: store.nextMoment(),
+  });
   if (data.silent) return;
   // Kept for a page that is loaded anew.
   hydratePendingInterrupt(store, sessionId, interrupt);
