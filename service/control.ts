@@ -73,6 +73,8 @@ export interface ReceivedRequest {
   headers: Record<string, string>;
   /** Parsed JSON, text of anything else; the members that hold passwords and tokens are left out. */
   body: unknown;
+  /** The whole answer has left. */
+  isAnswered: boolean;
 }
 
 export interface ServiceControl {

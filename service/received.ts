@@ -26,7 +26,12 @@ export function recordRequest(received: Received): MiddlewareHandler<Env> {
     const isText = !/multipart|octet-stream|image/.test(headers['content-type'] ?? '');
     const text = isText && !['GET', 'HEAD'].includes(c.req.method) ? await c.req.text() : '';
     const { search } = new URL(c.req.url);
-    received.add({ method: c.req.method, path: c.req.path + search, headers: shown(headers), body: parsed(text) });
+    const { method, path } = c.req;
+    const request = { method, path: path + search, headers: shown(headers), body: parsed(text), isAnswered: false };
+    received.add(request);
+    c.env.outgoing.once('finish', () => {
+      request.isAnswered = true;
+    });
     return next();
   };
 }

@@ -71,16 +71,13 @@ const placeholderFaults = (page: Page, part: string): Promise<string[][]> =>
 
 /** The page as somebody has it who uses no mouse, sees little of it at once or listens. */
 export function listenerOf(page: Page) {
-  const focused = async (): Promise<string> => {
-    const nodes = (node: SerializedAXNode | null): SerializedAXNode[] =>
-      node ? [node, ...(node.children ?? []).flatMap(nodes)] : [];
-    const {
-      role,
-      name,
-      description = '',
-    } = nodes(await page.accessibility.snapshot()).findLast((node) => node.focused) ?? {};
-    return `${role} "${name}" ${description}`.trim();
-  };
+  const withAllBelow = (node: SerializedAXNode | null): SerializedAXNode[] =>
+    node ? [node, ...(node.children ?? []).flatMap(withAllBelow)] : [];
+  const everything = async () => withAllBelow(await page.accessibility.snapshot());
+  const told = ({ role, name, description = '' }: Partial<SerializedAXNode> = {}): string =>
+    `${role} "${name}" ${description}`.trim();
+  const places = async () => (await everything()).map(told);
+  const focused = async () => told((await everything()).findLast((node) => node.focused));
 
   /** Whether anything of what has the focus is seen: in the window, and under nothing else. */
   const isInSight = () =>
@@ -109,6 +106,8 @@ export function listenerOf(page: Page) {
 
     /** Goes there step by step, and sees each place on the way. */
     async goTo(what: string, isBackwards = false): Promise<void> {
+      // It may still be on its way to the page.
+      await expect.poll(async () => (await places()).some((place) => place.startsWith(what))).toBe(true);
       const way: string[] = [];
       while (!way.at(-1)?.startsWith(what)) {
         if (isBackwards) await page.keyboard.down('Shift');

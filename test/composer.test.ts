@@ -4,7 +4,7 @@ import type { ElementHandle, Page } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type LocalService, startService } from '../service';
 import { type Application, createDesk, type Desk, press as pressOn, signIn, startApplication } from './application';
-import { conversationPage, shows } from './conversation-page';
+import { conversationPage, isTaken, shows } from './conversation-page';
 
 let service: LocalService;
 let desk: Desk;
@@ -36,7 +36,7 @@ test('files go with a prompt, and a refused one holds it back until it is remove
   const { email, userId } = control.createAccount();
   const threadId = control.seedThread(userId, { title: 'Invoices', messages: 2 });
   await signIn(page, service, email);
-  await shows(talk.transcript).not.toBe('');
+  await shows(talk.transcript).toContain('Answer ');
   mkdirSync(desk.home, { recursive: true });
   const file = join(desk.home, 'march.pdf');
   writeFileSync(file, 'paid');
@@ -66,7 +66,8 @@ test('files go with a prompt, and a refused one holds it back until it is remove
     clipboardData.items.add(new File(['paid'], 'may.png'));
     field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
   });
-  await page.waitForSelector('ul[aria-label="Attachments"] li:not(:has(.animate-spin))');
+  const uploaded = 'ul[aria-label="Attachments"] li:not(:has(.animate-spin))';
+  await expect.poll(() => page.$$eval(uploaded, ({ length }) => length)).toBe(2);
   await page.keyboard.press('Enter');
   await control.settled(threadId);
   await shows(talk.transcript).toMatch(/april\.csv.*may\.png/);
@@ -100,7 +101,7 @@ test('a conversation gets access to folders, works in one of them and gives one 
   });
   const threadId = control.seedThread(userId, { title: 'Garden', messages: 2 });
   await signIn(page, service, email);
-  await shows(talk.transcript).not.toBe('');
+  await shows(talk.transcript).toContain('Answer ');
   const linked = () => talk.textOf('ul[aria-label="Available In This Conversation"] li');
 
   await press('Manage project access for this conversation');
@@ -135,7 +136,7 @@ test('older messages come in front of what is being read, which stays where it i
   const { email, userId } = control.createAccount();
   const threadId = control.seedThread(userId, { title: 'A long story', messages: 400 });
   await signIn(page, service, email);
-  await shows(talk.transcript).not.toBe('');
+  await shows(talk.transcript).toContain('Answer ');
   const view = await page.$('section[aria-label="Transcript"]');
   const toEnd = () => view!.evaluate((area) => Math.round(area.scrollHeight - area.scrollTop - area.clientHeight));
   await expect.poll(toEnd).toBe(0);
@@ -154,13 +155,12 @@ test('older messages come in front of what is being read, which stays where it i
       });
     });
   const expectNothingMoved = async () => expect(Math.max(...(await moved()))).toBeLessThan(2);
-  const count = () => control.requests('GET', /events_page/).length;
-  const pages = count();
-  control.fail({ path: /events_page/, delayMs: 1500 });
+  const letGo = control.hold({ path: /events_page/ });
   await view!.hover();
-  while (count() === pages) await page.mouse.wheel({ deltaY: -600 });
-  await page.waitForSelector('::-p-text(Loading older messages...)');
-  await moved();
+  while (!(await page.$('::-p-text(Loading older messages...)'))) await page.mouse.wheel({ deltaY: -600 });
+  // The wheel's last turn may still have its effect.
+  await expect.poll(async () => Math.max(...(await moved()))).toBe(0);
+  letGo();
   await page.waitForSelector('::-p-text(Loading older messages...)', { hidden: true });
   await expectNothingMoved();
 
@@ -197,7 +197,7 @@ test('a prompt that is taken back on its way never reaches the agent', async () 
   const { email, userId } = control.createAccount();
   const threadId = control.seedThread(userId, { title: 'Cake', messages: 2 });
   await signIn(page, service, email);
-  await shows(talk.transcript).not.toBe('');
+  await shows(talk.transcript).toContain('Answer ');
   await talk.write('#wait');
   await page.waitForSelector('::-p-aria([name="Stop session"])');
   const letGo = control.hold({ path: '/api/chat/message' });
@@ -217,7 +217,7 @@ test('what fails says so, and nothing that was written is lost', async () => {
   const { email, userId } = control.createAccount();
   const threadId = control.seedThread(userId, { title: 'Letters', messages: 2 });
   await signIn(page, service, email);
-  await shows(talk.transcript).not.toBe('');
+  await shows(talk.transcript).toContain('Answer ');
   const picker = (await page.$('input[type="file"]')) as ElementHandle<HTMLInputElement>;
   mkdirSync(desk.home, { recursive: true });
   writeFileSync(join(desk.home, 'letter.txt'), 'Dear Ben');
@@ -235,8 +235,8 @@ test('what fails says so, and nothing that was written is lost', async () => {
 
   // The agent works on while nobody can hear it.
   await talk.write('#wait #text');
+  await isTaken(control, '#wait #text');
   // The stream of the turn before may still be open.
-  await control.waitForEvent(threadId, ({ data }) => JSON.stringify(data).includes('#wait'));
   await control.streamOpened(threadId);
   await control.goDown();
   await shows(() => talk.textOf('[role="status"]')).toContain('Connection lost. Reconnecting…');

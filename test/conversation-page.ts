@@ -1,6 +1,7 @@
 /** What a person sees and does in a conversation. */
 import type { Page } from 'puppeteer-core';
 import { expect } from 'vitest';
+import type { ServiceControl } from '../service/control';
 
 export function conversationPage(page: Page) {
   const textOf = (selector: string) => page.$$eval(selector, (found) => found.map((one) => one.textContent).join('\n'));
@@ -23,5 +24,15 @@ export function conversationPage(page: Page) {
     },
   };
 }
+
+/** The service has taken a prompt, and has said so. */
+export const isTaken = (control: ServiceControl, prompt: string): Promise<void> =>
+  expect
+    .poll(() =>
+      control
+        .requests('POST', '/api/chat/message')
+        .some(({ body, isAnswered }) => isAnswered && (body as { content: string }).content === prompt),
+    )
+    .toBe(true);
 
 export const shows = (look: () => Promise<string>) => expect.poll(look);

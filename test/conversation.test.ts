@@ -5,7 +5,7 @@ import type { ElementHandle, Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type LocalService, startService } from '../service';
 import { createDesk, type Desk, press as pressOn, signIn, startApplication, startSession } from './application';
-import { conversationPage, shows } from './conversation-page';
+import { conversationPage, isTaken, shows } from './conversation-page';
 
 let service: LocalService;
 let desk: Desk;
@@ -59,6 +59,7 @@ test('one line is enough to begin, and everything is there again the next day', 
   await isWorking();
   await talk.write('And the sails?');
   await shows(talk.queue).toBe('And the sails?');
+  await isTaken(control, 'And the sails?');
   control.release(threadId);
   await press('Try queued messages again: And the sails?');
   await isWorking();

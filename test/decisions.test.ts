@@ -250,7 +250,7 @@ test('a question of another session waits there, through a restart too, until it
   service.control.prompt(account.userId, other, 'Tidy up #permission');
   const waits = 'ul[aria-label="Sessions"] ::-p-text(Tidy up)';
   await page.locator(waits).click();
-  expect(await page.$eval('[data-decision]', textOf)).toContain('rm -r build');
+  await page.waitForSelector('[data-decision] ::-p-text(rm -r build)');
 
   await Promise.all([...desk.running].map((application) => application.quit()));
   await start();

@@ -154,8 +154,8 @@ test('a prompt that is sent right before the end arrives, or comes back where th
     await choose('Garden');
     await page.locator('section[aria-label="Conversation"] textarea').fill(text);
     await page.keyboard.press('Enter');
-    // It has left the page.
-    await shows(talk.draft).toBe('');
+    // It has left.
+    await expect.poll(() => JSON.stringify(service.control.requests('POST', '/api/chat/message'))).toContain(text);
     await application.quit();
   };
   const silence = service.control.fail({ path: '/api/chat/message', delayMs: 3_600_000 });

@@ -44,9 +44,13 @@ export function AgentAvatar({ avatarUrl, name, slug, label, size = 56, className
           className="absolute inset-0 size-full object-cover"
         />
       ) : (
-        <span aria-hidden="true" className="leading-none font-semibold select-none" style={initialsStyle(size)}>
-          {avatarInitials(shownName)}
-        </span>
+        // A picture of letters, not a text by which somebody would call a button.
+        <span
+          aria-hidden="true"
+          data-initials={avatarInitials(shownName)}
+          className="leading-none font-semibold select-none before:content-[attr(data-initials)]"
+          style={initialsStyle(size)}
+        />
       )}
     </div>
   );
