@@ -2,7 +2,7 @@ import { stopAgentFileSync } from '../libs/agent-store';
 import { inBackground } from '../libs/background';
 import { startDesktopControlStreamLoop, stopDesktopControlStreamLoop } from '../libs/desktop-control';
 import { refreshLocalBrokerUser, stopLocalBroker } from '../libs/local-broker';
-import { lookForMissedChanges, startUserEventStreamLoop, stopUserEventStreamLoop } from '../libs/user-events';
+import { startUserEventStreamLoop, stopUserEventStreamLoop } from '../libs/user-events';
 import type { UserService } from '../libs/user-work';
 import {
   autoStartWeChatBridges,
@@ -28,7 +28,7 @@ const stream = (name: string, start: () => void, stop: () => void): UserService 
 
 /** In the order in which they start and end. */
 export const USER_SERVICES: readonly UserService[] = [
-  { ...stream('User events', startUserEventStreamLoop, stopUserEventStreamLoop), onWindowFocus: lookForMissedChanges },
+  stream('User events', startUserEventStreamLoop, stopUserEventStreamLoop),
   stream('Desktop control', startDesktopControlStreamLoop, stopDesktopControlStreamLoop),
   sessionFollowing,
   // The sessions' sync begins it, once the agents are here.

@@ -1,8 +1,10 @@
 import { reportHandled } from '../../shared/report-handled';
 import { letPromptsArrive } from '../client-events/prompts';
 import { inBackground } from '../libs/background';
+import { createReconnectReconciler } from '../libs/reconnect-reconciler';
 import { getSessionStore } from '../libs/session-hub';
-import { runStartupSyncWithRetry } from '../libs/startup-sync';
+import { isSyncDone } from '../libs/session-runtime';
+import { lookForMissedChanges, runStartupSyncWithRetry } from '../libs/startup-sync';
 import {
   restartAllSubscriptions,
   runStaleRunningReconciliationNow,
@@ -11,6 +13,12 @@ import {
   subscribeToExecutingSession,
 } from '../libs/subscriptions';
 import type { UserService } from '../libs/user-work';
+
+/** Whoever comes back to the window has been away from it like a connection that broke. */
+const returns = createReconnectReconciler({
+  reconcile: lookForMissedChanges,
+  onError: (error) => console.error('[sessions] Failed to look for changes on focus:', error),
+});
 
 /** The sessions are brought in line with the service, and followed while agents work in them. */
 export const sessionFollowing: UserService = {
@@ -27,9 +35,12 @@ export const sessionFollowing: UserService = {
       runStaleRunningReconciliationNow('resume'),
       '[power] Failed to reconcile stale running sessions after resume:',
     ),
-  onWindowFocus: () =>
-    inBackground(runStaleRunningReconciliationNow('focus'), '[stale-running] Failed to reconcile on focus:'),
+  onWindowFocus: () => {
+    if (isSyncDone()) returns.onConnected();
+    inBackground(runStaleRunningReconciliationNow('focus'), '[stale-running] Failed to reconcile on focus:');
+  },
   stop: () => {
+    returns.cancelPending();
     stopAllSubscriptions();
     stopStaleRunningReconciliationLoop();
   },

@@ -4,6 +4,7 @@ export {
   applyStartupSyncResult,
   hurryStartupSync,
   listThread,
+  lookForMissedChanges,
   reconcileSessionsWithServer,
   runStartupSyncWithRetry,
   sessionListError,

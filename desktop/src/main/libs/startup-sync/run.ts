@@ -116,6 +116,13 @@ export async function applyStartupSyncResult(store: SessionStore, result: Startu
   inBackground(maybeBroadcastPendingInterrupts(), '[startup] Failed to raise pending interrupts:');
 }
 
+/** One sync for what no event tells of, like a deletion elsewhere. What is here stays as it is while the service is away. */
+export async function lookForMissedChanges(): Promise<void> {
+  const store = await getSessionStore();
+  const result = await performStartupSync(store);
+  if (!hasNoList(result)) await takeOver(store, result);
+}
+
 /** Lists a thread that the service made after the sync had read its list. */
 export async function listThread(threadId: string): Promise<void> {
   if (!isSyncDone()) await runStartupSyncWithRetry();

@@ -1,2 +1,2 @@
 /** The standing stream of events that concern the user as a whole. */
-export { lookForMissedChanges, startUserEventStreamLoop, stopUserEventStreamLoop } from './loop';
+export { startUserEventStreamLoop, stopUserEventStreamLoop } from './loop';

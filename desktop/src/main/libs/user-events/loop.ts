@@ -30,11 +30,6 @@ const loop = createStreamLoop({
 
 export const startUserEventStreamLoop = (): void => loop.start();
 
-/** For when the user comes back to the window: what was deleted elsewhere is told by no event. */
-export function lookForMissedChanges(): void {
-  if (isSyncDone()) userEventReconnectReconciler.onConnected();
-}
-
 export function stopUserEventStreamLoop(): void {
   userEventReconnectReconciler.cancelPending();
   loop.stop();
