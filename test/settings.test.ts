@@ -143,6 +143,7 @@ test.runIf(process.env.KAVU_TEST_KEYRING)('a key that is refused can be sent aga
   await see('Kavu / Thinker');
   await press(page, 'Add Credential');
   await field('API Key').fill('secret');
+  await page.keyboard.press('Escape');
   await field('Base URL').fill('http://127.0.0.1:9/v1');
   await press(page, 'Test Connection');
   await see("The provider can't be reached");

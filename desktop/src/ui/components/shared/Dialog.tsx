@@ -23,6 +23,8 @@ interface DialogProps {
   initialFocus?: RefObject<HTMLElement | null>;
   /** Off where a press beside the dialog must not lose what was typed. */
   closeOnOutsidePress?: boolean;
+  /** Off where only its buttons may close it, since what was typed can't be had again quickly. */
+  closeOnEscape?: boolean;
   /** Keeps the title for assistive technology alone. */
   hideTitle?: boolean;
   /** Accessible name of the close control. */
@@ -62,6 +64,7 @@ export function Dialog(props: DialogProps) {
     onSubmit,
     size = 'sm',
     closeOnOutsidePress = true,
+    closeOnEscape = true,
   } = props;
   const canLeave = useIsSlow(open && props.isBusy === true) && props.leaveHint !== undefined;
   const isHeld = props.isBusy && !canLeave;
@@ -94,6 +97,9 @@ export function Dialog(props: DialogProps) {
             onCloseAutoFocus={(event) => {
               event.preventDefault();
               goBack.current?.();
+            }}
+            onEscapeKeyDown={(event) => {
+              if (!closeOnEscape) event.preventDefault();
             }}
             onPointerDownOutside={(event) => {
               if (!closeOnOutsidePress) event.preventDefault();
