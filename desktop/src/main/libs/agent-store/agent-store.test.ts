@@ -232,7 +232,8 @@ test('concurrent preparations share one run; a failed one can be tried again', a
   ]);
   expect(both.map((result) => result.status)).toEqual(['rejected', 'rejected']);
   expect(requests).toHaveLength(1);
-  answer = () => ({ body: { slug: 'ada' } });
+  // A prompt waits for it, which a single troubled answer must not send back.
+  answer = () => (requests.length === 2 ? { status: 502 } : { body: { slug: 'ada' } });
   await store.ensureLocalAgentFilesReady('ada');
   expect(existsSync(join(folder('ada'), 'SOUL.md'))).toBe(true);
 });

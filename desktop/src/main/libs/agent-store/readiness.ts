@@ -3,14 +3,12 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { singleFlight } from '../../../shared/async';
 import type { AgentRecord } from '../../../shared/types';
+import { failureOf, repeatRead } from '../backend-client';
 import { hasStarterTemplateExtras, seedTemplateExtras } from '../seed-template-extras';
 import { agentDirIn, ensureWorkspaceIn, getUserRoot } from './folders';
 import { ensureAgentDocsIn, PERSONA_FILES } from './local-documents';
 import { agentPath, backendFetch } from './request';
 import { starterTemplateDir } from './templates';
-
-/** Every prompt to the agent waits for this. */
-const METADATA_MS = 10_000;
 
 const seeding = singleFlight<string, void>();
 
@@ -31,8 +29,11 @@ async function prepare(userRoot: string, slug: string, known: boolean): Promise<
     return;
   }
   if (!known) {
-    const reply = await backendFetch(agentPath(slug), { signal: AbortSignal.timeout(METADATA_MS), isUrgent: true });
-    if (!reply.ok) throw new Error(`Failed to load agent metadata for ${slug} (${reply.status})`);
+    // Every prompt to the agent waits for this: no single lost answer may send it back.
+    await repeatRead(async (timeoutMs) => {
+      const reply = await backendFetch(agentPath(slug), { signal: AbortSignal.timeout(timeoutMs), isUrgent: true });
+      if (!reply.ok) throw failureOf(reply, `Failed to load agent metadata for ${slug} (${reply.status})`);
+    });
   }
   ensureWorkspaceIn(userRoot, slug);
   ensureAgentDocsIn(userRoot, slug);

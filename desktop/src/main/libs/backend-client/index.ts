@@ -2,7 +2,7 @@ export { bodyText } from './body-text';
 export * from './chat';
 export { dropOldConnections, isConnectedFrom, patientFetch } from './connections';
 export * from './conversations';
-export { mayPassLater, RequestFailedError } from './repeated-reads';
+export { mayPassLater, RequestFailedError, repeatRead } from './repeated-reads';
 export {
   authorize,
   type BackendRequestOptions,
