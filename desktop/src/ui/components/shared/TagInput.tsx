@@ -17,12 +17,12 @@ interface TagInputProps {
   'aria-label'?: string;
 }
 
+const NO_SUGGESTIONS: readonly string[] = [];
+
 /**
  * A list of short texts. Enter, a comma or leaving the field takes in what was typed, so that it can't be forgotten;
  * Backspace in the empty field goes back to the last one.
  */
-const NO_SUGGESTIONS: readonly string[] = [];
-
 export function TagInput(props: TagInputProps) {
   const { value, onChange, placeholder, suggestions = NO_SUGGESTIONS, disabled, className, ...rest } = props;
   const [text, setText] = useState('');
