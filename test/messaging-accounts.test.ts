@@ -156,11 +156,14 @@ test('requests of the service are answered, refused ones and those without a bri
   });
 });
 
-test('an answer that finds the bridge just gone reaches the chat when it is back', async () => {
-  onPhone('whatsapp', { do: 'message', conversationId: 'team', senderName: 'Cy', content: 'Still there?' });
+test('an answer that finds the bridge gone reaches the chat when it is back', async () => {
   onPhone('whatsapp', { do: 'crash' });
-  // The agent takes up what it was asked.
-  await expect.poll(() => sent('whatsapp').at(-1)?.text).toContain('Still there?');
+  await expect.poll(() => stateOf('whatsapp')).toMatchObject({ status: 'stopped' });
+  const machineId = await page.evaluate(() => (globalThis as PageScope).desktopBridge.getMachineId());
+  await service.control.streamOpened(machineId);
+  const payload = { type: 'send', chatId: 'team', text: 'Here I am' };
+  service.control.pushDesktopControl(machineId, 'whatsapp_send', { account_id: 'ada', payload });
+  await expect.poll(() => sent('whatsapp')).toContainEqual(payload);
 });
 
 test('a bridge that dies is gone at once and comes back by itself, also with the next start, until its account is off', async () => {
