@@ -48,12 +48,35 @@ export async function apiFetch(path: string, options: ApiOptions = {}): Promise<
     ...(timeoutMs ? { timeoutMs } : {}),
   });
   const reply = await (signal ? unlessAborted(request, signal) : request);
-  const content = reply.bodyBase64 ? decodeBase64(reply.bodyBase64) : reply.body;
-  return new Response(isNullBodyStatus(reply.status) ? null : content, {
-    status: reply.status,
-    statusText: reply.statusText,
-    headers: reply.headers,
-  });
+  const { status, statusText, headers, bodyBase64 } = reply;
+  const head = { status, statusText, headers };
+  if (isNullBodyStatus(status)) return new Response(null, head);
+  return bodyBase64 ? new Response(decodeBase64(bodyBase64), head) : new TextResponse(reply.body, head);
+}
+
+/** Such a text takes long enough to read that the page draws before and after. */
+const LONG_TEXT = 2 ** 20;
+const pause = () => new Promise((resolve) => setTimeout(resolve));
+
+/** Its text is at hand. A usual response makes bytes of it and then a text again, for seconds where a file is large. */
+class TextResponse extends Response {
+  constructor(
+    private readonly content: string,
+    private readonly head: ResponseInit,
+  ) {
+    super(null, head);
+  }
+
+  override text = async () => this.content;
+  override json = async () => {
+    const isLong = this.content.length > LONG_TEXT;
+    if (isLong) await pause();
+    const value = JSON.parse(this.content);
+    if (isLong) await pause();
+    return value;
+  };
+  override blob = () => new Response(this.content, this.head).blob();
+  override arrayBuffer = () => new Response(this.content).arrayBuffer();
 }
 
 const flatHeaders = (headers: HeadersInit = {}): Record<string, string> =>

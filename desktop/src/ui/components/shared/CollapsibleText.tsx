@@ -1,8 +1,8 @@
 import { type CSSProperties, useId, useLayoutEffect, useRef, useState } from 'react';
 import { BreakableText } from './BreakableText';
 import { Button } from './Button';
+import { LongText } from './LongText';
 import { mergeClassNames } from './mergeClassNames';
-import { TextLines } from './TextLines';
 
 const USUAL_LINE_HEIGHT_PX = 23.2;
 const FADE_HEIGHT_PX = 32;
@@ -11,14 +11,6 @@ const SHORT_LINE = 16;
 
 /** More than the lines of a folded text hold. The rest is not even in the page until it is asked for. */
 const FOLDED_LENGTH = 5000;
-/** A browser takes long to lay out a longer line. */
-const LONGEST_LINE = 5000;
-
-/** Lines as they are written; one that is far too long goes on in the next, if it can between two words. */
-const linesOf = (text: string): string[] =>
-  text.split('\n').flatMap((line) => (line.length <= LONGEST_LINE ? line : (line.match(PIECES) ?? [])));
-const PIECES = new RegExp(`.{1,${LONGEST_LINE}}(?:\\s|$)|.{1,${LONGEST_LINE}}`, 'gsu');
-
 /** Watching the size of thousands of short texts would slow every picture down. */
 const surelyFits = (text: string, maxLines: number): boolean =>
   text.length <= SHORT_LINE * maxLines &&
@@ -73,11 +65,7 @@ export function CollapsibleText({ text, className, buttonClassName, maxLines = 5
   return (
     <>
       <div ref={element} id={textId} className={className} style={cut}>
-        {isLong && isExpanded ? (
-          <TextLines lines={linesOf(text)} />
-        ) : (
-          <BreakableText text={text.slice(0, FOLDED_LENGTH)} />
-        )}
+        {isLong && isExpanded ? <LongText text={text} /> : <BreakableText text={text.slice(0, FOLDED_LENGTH)} />}
       </div>
       {limit !== null && (
         <Button

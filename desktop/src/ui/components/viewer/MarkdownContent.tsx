@@ -1,8 +1,10 @@
-import { memo, type ReactNode, useEffect, useMemo, useState } from 'react';
+import { memo, type ReactNode, useMemo } from 'react';
 import Markdown from 'react-markdown';
 import { reportHandled } from '../../../shared/report-handled';
 import { BreakableText } from '../shared/BreakableText';
+import { LongText } from '../shared/LongText';
 import { mergeClassNames } from '../shared/mergeClassNames';
+import { useStepwise } from '../shared/useStepwise';
 import { elements } from './markdown/elements';
 import { isHugeTable, withinTime } from './markdown/limits';
 import './markdown/markdown.css';
@@ -24,13 +26,24 @@ export interface MarkdownContentProps {
   gradual?: boolean;
 }
 
+/** More than a thick book. Its hundred thousands of elements would be too many for the page; it is shown as it came. */
+const VAST_TEXT = 3_000_000;
+
 /** Text from agents and documents, drawn as what its Markdown means. */
 export const MarkdownContent = memo(function MarkdownContent(props: MarkdownContentProps) {
   const { text, compact = false, flatCode = false, inverted = false, gradual = false } = props;
   const source = String(text ?? '');
-  const blocks = useMemo(() => splitBlocks(source), [source]);
+  const isVast = source.length > VAST_TEXT;
+  const blocks = useMemo(() => (isVast ? [] : splitBlocks(source)), [source, isVast]);
   const drawnCount = useStepwise(blocks.length, gradual);
   if (!source) return null;
+  if (isVast) {
+    return (
+      <div className="whitespace-pre-wrap">
+        <LongText text={source} />
+      </div>
+    );
+  }
   return (
     <div className={mergeClassNames('markdown', { compact, inverted, 'flat-code': flatCode })}>
       {blocks.slice(0, drawnCount).map((block, index) => (
@@ -39,19 +52,6 @@ export const MarkdownContent = memo(function MarkdownContent(props: MarkdownCont
     </div>
   );
 });
-
-const BLOCKS_A_STEP = 40;
-
-/** How many blocks are drawn: all at once, or more whenever the page has nothing else to do. */
-function useStepwise(total: number, isGradual: boolean): number {
-  const [drawn, setDrawn] = useState(BLOCKS_A_STEP);
-  useEffect(() => {
-    if (!isGradual || drawn >= total) return;
-    const step = requestIdleCallback(() => setDrawn(drawn + BLOCKS_A_STEP));
-    return () => cancelIdleCallback(step);
-  }, [isGradual, drawn, total]);
-  return isGradual ? drawn : total;
-}
 
 /** One line of words in which nothing could mean more than itself. */
 const PLAIN = /^(?!\d+[.)])[\p{L}\d][^\n\\`*_~<[\]&|@]*$/u;

@@ -12,7 +12,7 @@ interface NumberedTextProps {
 
 /** Text as it stands in its file, with line numbers that stay in sight and out of what is copied. */
 export function NumberedText({ text, label, language }: NumberedTextProps) {
-  const { rows, numbers, columns } = useMemo(() => layOut(text ? text.split(/\r?\n/) : []), [text]);
+  const { rows, numbers, columns } = useMemo(() => layOut(text ? linesOf(text) : []), [text]);
   const gutter = Math.max(String(numbers.length).length * 0.6 + 0.5, 2);
   return (
     <ScrollRegion label={label} className="flex size-full bg-ground font-mono text-sm/[18px]">
@@ -31,6 +31,9 @@ export function NumberedText({ text, label, language }: NumberedTextProps) {
     </ScrollRegion>
   );
 }
+
+/** Much faster than one pattern for both kinds of line break. */
+const linesOf = (text: string): string[] => (text.includes('\r\n') ? text.replaceAll('\r\n', '\n') : text).split('\n');
 
 /** A browser draws nothing of a line that is much longer. */
 const LONGEST_ROW = 5000;

@@ -25,6 +25,9 @@ export async function writeOverKnown(
   return undefined;
 }
 
+/** The page stands still at each letter that is typed into a longer field. */
+const EDIT_LIMIT = 1_000_000;
+
 export const CHANGED_ELSEWHERE = 'Somebody else has changed the file.';
 
 /** Ends an edit whose text has been saved; one that went on meanwhile stays open. */
@@ -44,6 +47,7 @@ export function fileEdits({ get, set }: PanelAccess): Slice<'beginFileEdit' | 's
       const file = await fileService.readFile(path, workspace ?? '', threadId);
       if (key in get().fileEdits) return;
       if (file.encoding !== 'utf8') throw new Error('The file no longer holds text');
+      if (file.content.length > EDIT_LIMIT) throw new Error('The file is too large. Open it in an editor instead.');
       const edit: FileEdit = { text: file.content, from: file.content, path, workspace, threadId };
       set(({ fileEdits: edits, adHocFileTabs }) => ({
         fileEdits: { ...edits, [key]: edit },
