@@ -53,7 +53,9 @@ afterAll(async () => {
 
 test('prompts and their files are there again after a reload, a crash and another user', async () => {
   await choose('Garden');
-  await type('Water the');
+  // A press on what is open already leads to its field, too.
+  await choose('Garden');
+  await page.keyboard.type('Water the');
   const picker = (await page.waitForSelector('fieldset input[type="file"]'))!;
   await picker.evaluate((field) => {
     const files = new DataTransfer();
