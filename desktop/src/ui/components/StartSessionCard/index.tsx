@@ -12,6 +12,7 @@ import { useAppStore } from '../../store/useAppStore';
 import { composerFrame, sendButton } from '../PromptInput/composer-look';
 import { PromptField } from '../PromptInput/PromptField';
 import { useWritingFocus } from '../PromptInput/useWritingFocus';
+import { abbreviateHomeFolder } from '../panel/home-path';
 import { AgentAvatar } from '../shared/AgentAvatar';
 import { Button } from '../shared/Button';
 import { MenuCheckItem, MenuItem } from '../shared/Menu';
@@ -159,7 +160,7 @@ export function StartSessionCard(props: StartSessionCardProps) {
             {folders.length === 0 && <ChoiceNote>No recent project folders</ChoiceNote>}
             {folders.map(({ path, workspaceId: id }) => (
               <MenuCheckItem key={path} checked={path === cwd} onCheckedChange={() => onStartTargetChange(path, id)}>
-                <PathText path={path} />
+                <PathText path={abbreviateHomeFolder(path)} title={path} />
               </MenuCheckItem>
             ))}
           </ChoiceMenu>

@@ -38,7 +38,7 @@ export function SearchField({ value, onChange, label, placeholder = label, class
         autoComplete="off"
         spellCheck={false}
         className={mergeClassNames(
-          'h-full w-full min-w-0 bg-transparent pr-2 pl-8 text-base text-ellipsis outline-none placeholder:text-ink-500 [&::-webkit-search-cancel-button]:hidden',
+          'h-full w-full min-w-0 bg-transparent pr-1 pl-7.5 text-base text-ellipsis outline-none placeholder:text-ink-500 [&::-webkit-search-cancel-button]:hidden',
           value && 'pr-8',
         )}
       />
