@@ -68,6 +68,10 @@ export const logOutOfWhatsApp = bridges.logOut;
 export const stopAllWhatsAppBridges = bridges.stopAll;
 export const cleanupOrphanedBridges = bridges.cleanupOrphans;
 export const getWhatsAppBridgeStatus = bridges.status;
+export const isWhatsAppBridgeRunning = bridges.isRunning;
+/** Without whose accounts they are. */
+export const getAllWhatsAppBridgeStatuses = () =>
+  bridges.allStatuses().map(({ connectedJid, connectedName, ...status }) => status);
 export const autoStartBridges = bridges.autoStart;
 export const comeBackToWhatsApp = bridges.comeBack;
 

@@ -128,6 +128,9 @@ export class ChannelBridges {
     return { ...status, pid: process.pid };
   };
 
+  readonly isRunning = (accountId: string): boolean => this.running.has(accountId);
+  readonly allStatuses = (): ChannelBridgeStatus[] => [...this.running.keys()].map(this.status);
+
   /** At the start: ends what an earlier run has left behind. */
   readonly cleanupOrphans = async (): Promise<void> => {
     const records = this.tracked.all();
@@ -199,7 +202,7 @@ export class ChannelBridges {
           if (isLate || !isComing()) return await this.write(accountId, command);
         } catch (error) {
           // One that doesn't read any more is about to be gone.
-          if (isLate || !this.running.has(accountId)) throw error;
+          if (isLate || !this.isRunning(accountId)) throw error;
         }
         await pause(BACK_POLL_MS, undefined, { ref: false });
       }

@@ -18,6 +18,18 @@ export interface SpawnedClient {
 
 export const spawnedClients = new Map<string, SpawnedClient>();
 
+export const isWorkspaceSpawned = (workspaceId: string): boolean => spawnedClients.has(workspaceId);
+export const getSpawnedWorkspaceCount = (): number => spawnedClients.size;
+
+/** What runs here, without asking the service. */
+export const getLocalSpawnedWorkspaces = () =>
+  [...spawnedClients.values()].map(({ workspaceId, path, spawnedAt, process }) => ({
+    workspaceId,
+    path,
+    spawnedAt,
+    pid: process.pid,
+  }));
+
 export const isLive = ({ process, isStopping }: SpawnedClient): boolean => !isStopping && isChildRunning(process);
 
 /** A client that ended late must not take what belongs to the one that has replaced it. */

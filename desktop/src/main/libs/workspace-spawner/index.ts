@@ -1,5 +1,10 @@
 /** The remote clients of this computer: each makes one folder reachable for the user's agents. */
-export { withUserRootRuntimeHandover } from './clients';
+export {
+  getLocalSpawnedWorkspaces,
+  getSpawnedWorkspaceCount,
+  isWorkspaceSpawned,
+  withUserRootRuntimeHandover,
+} from './clients';
 export {
   reconcileSpawnedWorkspaces,
   runWorkspaceReconciliationNow,
@@ -17,4 +22,4 @@ export {
   type UserRootEnsureResult,
   waitForWorkspaceOnline,
 } from './user-root';
-export { getWorkspaceListSnapshot, workspaceEvents } from './workspace-list';
+export { getSpawnedWorkspaces, getWorkspaceListSnapshot, workspaceEvents } from './workspace-list';

@@ -6,9 +6,11 @@ import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
 import { resolveLocalUserRootWorkspaceTarget } from '../user-root-workspace';
 import {
+  getSpawnedWorkspaceCount,
   isLive,
   isShuttingDown,
   isUserRootHandedOver,
+  isWorkspaceSpawned,
   type SpawnedClient,
   spawnedClients,
   suspendedUserRoots,
@@ -35,7 +37,7 @@ let userRootRetryFailures = 0;
 
 const log = (text: string, level: 'log' | 'warn' = 'log'): void =>
   console[level](
-    `${TAG} reconciliation ${text} spawnedClients=${spawnedClients.size} trackedProcesses=${getTrackedProcessCount()}`,
+    `${TAG} reconciliation ${text} spawnedClients=${getSpawnedWorkspaceCount()} trackedProcesses=${getTrackedProcessCount()}`,
   );
 
 export function startWorkspaceReconciliationLoop(reason = 'start'): void {
@@ -77,7 +79,7 @@ export async function reconcileSpawnedWorkspaces(): Promise<void> {
     if (ticks % WORKSPACE_RECONCILIATION_HEARTBEAT_TICKS !== 0) return;
     const counted = Object.entries(counts).map(([name, count]) => `${name}=${count}`);
     console.log(
-      `${TAG} reconciliation heartbeat ticks=${WORKSPACE_RECONCILIATION_HEARTBEAT_TICKS} spawnedClients=${spawnedClients.size} trackedProcesses=${getTrackedProcessCount()} ${counted.join(' ')}`,
+      `${TAG} reconciliation heartbeat ticks=${WORKSPACE_RECONCILIATION_HEARTBEAT_TICKS} spawnedClients=${getSpawnedWorkspaceCount()} trackedProcesses=${getTrackedProcessCount()} ${counted.join(' ')}`,
     );
   } finally {
     isRunning = false;
@@ -143,7 +145,7 @@ async function reconcileMissingUserRoot(): Promise<void> {
     if (!workspaceId || !isCurrent()) return;
     const isSuspended = () => suspendedUserRoots.has(workspaceId);
     const isCaredFor =
-      spawnedClients.has(workspaceId) || isRecovering(workspaceId) || workspaceMutations.isBusy(workspaceId);
+      isWorkspaceSpawned(workspaceId) || isRecovering(workspaceId) || workspaceMutations.isBusy(workspaceId);
     if (isSuspended() || isCaredFor) return;
     await ensureUserRootWorkspaceSpawned(() => isCurrent() && !isSuspended());
     if (!isCurrent()) return;

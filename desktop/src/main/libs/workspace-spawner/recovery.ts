@@ -4,7 +4,7 @@ import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
 import { getToken } from '../auth';
 import { fetchWorkspaceStatusOnServer, mayPassLater } from '../backend-client';
-import { isShuttingDown, type SpawnedClient, spawnedClients } from './clients';
+import { isShuttingDown, isWorkspaceSpawned, type SpawnedClient, spawnedClients } from './clients';
 import { TAG } from './tracking';
 
 export type WorkspaceExitReason = 'signal' | 'auth_expired' | 'parent_lost' | 'client_incompatible' | 'clean' | 'crash';
@@ -57,7 +57,7 @@ function statsOf(workspaceId: string): WorkspaceRecoveryStats {
 export const getWorkspaceRecoveryState = (): (WorkspaceRecoveryStats & { spawned: boolean })[] =>
   [...new Set([...workspaceRecoveryStats.keys(), ...spawnedClients.keys()])]
     .sort()
-    .map((id) => ({ ...statsOf(id), spawned: spawnedClients.has(id) }));
+    .map((id) => ({ ...statsOf(id), spawned: isWorkspaceSpawned(id) }));
 
 export function recordUnexpectedExit(client: SpawnedClient, reason: WorkspaceExitReason): void {
   const { workspaceId, spawnedAt } = client;

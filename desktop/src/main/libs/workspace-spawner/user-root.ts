@@ -5,7 +5,7 @@ import { reportHandled } from '../../../shared/report-handled';
 import { BACKEND_URL } from '../../config';
 import { fetchWorkspaceStatusOnServer, waitForWorkspaceOnlineOnServer } from '../backend-client';
 import { resolveLocalUserRootWorkspaceTarget } from '../user-root-workspace';
-import { currentEra, isUserRootHandedOver, spawnedClients } from './clients';
+import { currentEra, isUserRootHandedOver, isWorkspaceSpawned } from './clients';
 import { isUserRootOwnedElsewhere, spawnWorkspace } from './spawn';
 import { TAG } from './tracking';
 
@@ -31,7 +31,7 @@ export async function ensureUserRootWorkspaceSpawned(isCurrent = () => true): Pr
   await mkdir(path, { recursive: true });
   const result = (status: UserRootEnsureResult['status']) => ({ workspaceId, path, status });
   if (await isUserRootOwnedElsewhere(userId)) return result('already_online');
-  if (spawnedClients.has(workspaceId)) return result('already_local');
+  if (isWorkspaceSpawned(workspaceId)) return result('already_local');
   if (await isLocalAgentBrokerReachable(userId, machineId)) return result('already_online');
   await spawnWorkspace(workspaceId, path, BACKEND_URL, () => !era.aborted && isCurrent());
   return result('spawned');

@@ -32,6 +32,9 @@ export async function getWorkspaceListSnapshot(): Promise<WorkspaceListSnapshot>
   }
 }
 
+export const getSpawnedWorkspaces = async (): Promise<WorkspaceListEntry[]> =>
+  (await getWorkspaceListSnapshot()).workspaces;
+
 async function getMergedWorkspaces(): Promise<WorkspaceListEntry[]> {
   const clients = [...spawnedClients.values()];
   const records = new Map((await fetchServerWorkspaces()).map((record) => [record.workspaceId, record]));
