@@ -16,6 +16,8 @@ import './styles.css';
 
 /** Longer than the back end takes to tell who is signed in, unless it has to renew the sign-in first. */
 const ANSWER_MS = 50;
+/** A busy computer takes its time; opened without the notes, a conversation would hold up the page once more. */
+const NOTES_MS = 5000;
 /** Before that, nobody sees the sentence that stands in for the main layout. */
 const LAYOUT_MS = 200;
 
@@ -26,7 +28,7 @@ keepFocus();
 
 async function start(): Promise<void> {
   // What is drawn before the answers would be replaced at once.
-  await atMost(ANSWER_MS, useAuthStore.getState().initialize(), notesRead);
+  await Promise.all([atMost(ANSWER_MS, useAuthStore.getState().initialize()), atMost(NOTES_MS, notesRead)]);
   if (useAuthStore.getState().user) {
     const sessions = askForSessions();
     await atMost(LAYOUT_MS, earlyMainLayout, new Promise<void>(onDraftsRead), sessions.answer);
