@@ -187,11 +187,10 @@ test('a conversation that was deleted elsewhere is gone when the user comes back
   const { accessToken } = service.control.issueTokens(userId);
   const headers = { Authorization: `Bearer ${accessToken}` };
   await fetch(`${service.url}/api/conversations/${id}`, { method: 'DELETE', headers });
-  const lookAgain = () => {
-    client.comeBackToWindow();
-    return client.session(id);
-  };
-  await expect.poll(lookAgain).toBeUndefined();
+  // Until the sync at the start is done, a return adds nothing to it.
+  await client.until(() => client.events.some(({ type, payload }) => type === 'session.list' && !payload.isFirst));
+  client.comeBackToWindow();
+  await client.until(() => !client.session(id));
 });
 
 test('a session that is shown as running after its end was missed', async () => {

@@ -19,6 +19,8 @@ const returns = createReconnectReconciler({
   reconcile: lookForMissedChanges,
   onError: (error) => console.error('[sessions] Failed to look for changes on focus:', error),
 });
+// The start has read everything; from then on each return counts.
+returns.onConnected();
 
 /** The sessions are brought in line with the service, and followed while agents work in them. */
 export const sessionFollowing: UserService = {

@@ -192,7 +192,8 @@ export class ChannelBridges {
   deliver(accountId: string, command: unknown): Promise<void> {
     const { era } = this;
     const start = performance.now();
-    const isComing = () => this.fallen.has(accountId) && this.status(accountId).status !== 'connected';
+    const isComing = () =>
+      this.fallen.has(accountId) && ['stopped', 'connecting'].includes(this.status(accountId).status);
     return this.inTurn(`command ${accountId}`, async () => {
       for (;;) {
         // The next user may have an account of the same name.
@@ -201,8 +202,8 @@ export class ChannelBridges {
         try {
           if (isLate || !isComing()) return await this.write(accountId, command);
         } catch (error) {
-          // One that doesn't read any more is about to be gone.
-          if (isLate || !this.isRunning(accountId)) throw error;
+          // One that doesn't read any more is about to be gone, or has just gone.
+          if (isLate || !(this.isRunning(accountId) || isComing())) throw error;
         }
         await pause(BACK_POLL_MS, undefined, { ref: false });
       }

@@ -3,6 +3,7 @@
  * refuses fails the call with its words, and everything stays as it was.
  */
 import { formatApiErrorBody } from '../../../shared/api-errors';
+import { singleFlight } from '../../../shared/async';
 import { newCredential, openProviderFields, readCredentials, readOffered } from '../../../shared/provider-credentials';
 import {
   getActivationModel,
@@ -42,7 +43,7 @@ export async function getAll(): Promise<LlmSettingsView> {
 /** What the service itself offers; nothing while it can't be asked. What other devices have changed comes along. */
 async function fetchOffered(): Promise<ReturnType<typeof readOffered> & Pick<LlmSettingsView, 'offeredError'>> {
   try {
-    return readOffered(await changeSettings(takeOver));
+    return readOffered(await readAnew());
   } catch (error) {
     reportHandled(error);
     console.error('[settings] Failed to fetch platform providers:', error);
@@ -210,8 +211,7 @@ async function takeOver(user: UserSettings): Promise<Fields> {
   const removed = removedElsewhere(before, reply.credentials);
   const settings = removed.reduce(withoutProvider, user.get());
   // Changes go to the service first. Only what an earlier build has saved here alone is not in its list.
-  const own = Object.entries(settings.providers).filter(([id]) => !before.includes(id));
-  const known = { ...settings, providers: { ...settings.providers, ...listed, ...Object.fromEntries(own) } };
+  const known = { ...settings, providers: { ...settings.providers, ...listed } };
   const active = isText(chosen.active_provider_id) ? providerOf(known, chosen.active_provider_id) : undefined;
   user.set({
     ...known,
@@ -226,9 +226,17 @@ async function takeOver(user: UserSettings): Promise<Fields> {
   return reply;
 }
 
+const reads = singleFlight<string, Fields>();
+
+/** Several ask at the start. While the service is silent they wait together, not each behind the one before. */
+async function readAnew(): Promise<Fields> {
+  const { userId } = await getStore();
+  return reads(userId, () => changeSettings(takeOver));
+}
+
 export async function loadFromBackend(): Promise<void> {
   try {
-    await changeSettings(takeOver);
+    await readAnew();
     console.log('[settings] Synced from backend');
   } catch (error) {
     reportHandled(error);

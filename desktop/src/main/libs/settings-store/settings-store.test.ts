@@ -186,6 +186,15 @@ test('what another device sets up, changes and chooses counts here too, and in w
   expect(await atService()).toMatchObject({ active_provider_id: 'mine', role_overrides: { fast, coding } });
 });
 
+test('reads that come together wait for one answer, and the next one asks again', async () => {
+  const asked = () => service.control.requests('GET', '/api/user/credentials').length;
+  const before = asked();
+  await Promise.all([store.loadFromBackend(), store.getAll(), store.getAll()]);
+  expect(asked() - before).toBe(1);
+  await store.getAll();
+  expect(asked() - before).toBe(2);
+});
+
 test('the first provider of another device stays the active one', async () => {
   await store.getAll();
   await ask('POST', '/api/user/credentials', { provider_id: 'first', provider_type: 'openai', api_key: 'k' });

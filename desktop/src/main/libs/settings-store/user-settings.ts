@@ -7,6 +7,7 @@ import { withoutOldScheme } from '../../../shared/provider-rules';
 import type { LlmSettings } from '../../../shared/types';
 import { getSafeUserId } from '../auth';
 import { authorize, type HeaderRecord } from '../backend-client';
+import { UserChangedError } from '../session-runtime';
 
 const KEY = 'llmSettings';
 
@@ -57,5 +58,7 @@ const inTurn = keyedQueue<string>();
 export async function changeSettings<Result>(work: (settings: UserSettings) => Promise<Result>): Promise<Result> {
   const { userId, ...store } = await getStore();
   const authorization = await authorize();
+  // A token that had to be renewed takes time, and may be the next user's by then.
+  if ((await getSafeUserId()) !== userId) throw new UserChangedError('The signed-in user has changed');
   return inTurn(userId, () => work({ ...store, authorization }));
 }

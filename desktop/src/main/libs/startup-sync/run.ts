@@ -33,8 +33,8 @@ let wait = new AbortController();
 
 let listError: string | undefined;
 
-/** Why conversations that the service lists are not here, as long as one is missing. */
-export const sessionListError = (): string | undefined => listError;
+/** Why conversations that the service lists are not here, as long as one is missing. The next user begins without. */
+export const sessionListError = (): string | undefined => (isSyncDone() ? listError : undefined);
 
 /** Somebody asks for the sessions: the next attempt needs no further patience. */
 export const hurryStartupSync = (): void => wait.abort();
