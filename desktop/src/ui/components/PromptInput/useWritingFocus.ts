@@ -30,7 +30,8 @@ export function useWritingFocus(field: RefObject<HTMLTextAreaElement | null>, op
       isElsewhere.current = false;
     };
     const onClick = ({ target }: MouseEvent) => {
-      if ((target as Element).closest('aside li [aria-current="true"]')) takeFocus();
+      // The panel's files and tabs keep it: their keys go on from there.
+      if ((target as Element).closest('[aria-label="Sidebar"] li [aria-current="true"]')) takeFocus();
     };
     const onKeyDown = (event: KeyboardEvent) => {
       if (event.key === 'Tab') isElsewhere.current = false;
