@@ -42,9 +42,12 @@ export async function fetchConversationSummary(
   });
 }
 
+/** How many conversations the service lists, the newest of them. */
+export const LIST_LIMIT = 1000;
+
 export async function fetchConversationList(options: BackgroundOption = {}): Promise<ConversationSummary[]> {
   const { conversations } = await backendJson<{ conversations?: ConversationSummary[] }>(
-    '/api/conversations?limit=1000',
+    `/api/conversations?limit=${LIST_LIMIT}`,
     { ...options, fallback: withStatus('Failed to fetch conversations') },
   );
   return Array.isArray(conversations) ? conversations : [];

@@ -203,8 +203,8 @@ function removedElsewhere(before: string[], credentials: unknown): string[] {
 async function takeOver(user: UserSettings): Promise<Fields> {
   const { authorization } = user;
   const [reply, chosen] = await Promise.all([
-    backendJson<Fields>(CREDENTIALS, { authorization, timeoutMs }),
-    backendJson<Fields>(LLM_SETTINGS, { authorization, timeoutMs }),
+    backendJson<Fields>(CREDENTIALS, { authorization }),
+    backendJson<Fields>(LLM_SETTINGS, { authorization }),
   ]);
   const listed = readCredentials(reply.credentials);
   const before = user.noted('providersAtService');

@@ -172,8 +172,10 @@ test('what another device sets up, changes and chooses counts here too, and in w
   await ask('POST', '/api/user/credentials', { provider_id: 'other', ...credential });
   const fast = { providerId: 'mine', model: 'small' };
   await ask('POST', '/api/user/llm-settings', { active_provider_id: 'other', role_overrides: { fast } });
-  service.control.fail({ method: 'GET', path: '/api/user/llm-settings', status: 500 });
+  const choice = { method: 'GET', path: '/api/user/llm-settings', status: 500 };
+  const undo = service.control.fail({ ...choice, times: Number.POSITIVE_INFINITY });
   expect(await store.getAll()).toMatchObject({ activeProviderId: 'mine', providers: { mine: { label: 'Here' } } });
+  undo();
   expect(await store.getAll()).toMatchObject({
     activeProviderId: 'other',
     providers: { mine: { label: 'There' }, other: { id: 'other', label: 'There' } },
@@ -181,6 +183,8 @@ test('what another device sets up, changes and chooses counts here too, and in w
   });
 
   await ask('POST', '/api/user/llm-settings', { active_provider_id: 'mine', role_overrides: { fast } });
+  // A single lost answer keeps nobody from changing something.
+  service.control.fail(choice);
   const coding = { providerId: 'other', model: 'big' };
   await store.setRoleOverride('coding', coding);
   expect(await atService()).toMatchObject({ active_provider_id: 'mine', role_overrides: { fast, coding } });

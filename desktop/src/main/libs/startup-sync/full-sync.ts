@@ -3,7 +3,12 @@ import { errorText } from '../../../shared/error-text';
 import { reportHandled } from '../../../shared/report-handled';
 import type { AgentRecord, StoredSession } from '../../../shared/types';
 import { getAll } from '../agent-store';
-import { type ConversationSummary, fetchConversationList, fetchConversationSummary } from '../backend-client';
+import {
+  type ConversationSummary,
+  fetchConversationList,
+  fetchConversationSummary,
+  LIST_LIMIT,
+} from '../backend-client';
 import type { PendingInterrupt } from '../pending-interrupts';
 import { isFirstPromptUnderWay, UserChangedError, whileCurrent } from '../session-runtime';
 import type { SessionStore } from '../session-store';
@@ -113,6 +118,9 @@ async function syncListed(
   }
 }
 
+/** Older than a full list reaches, and there all the same. Each is looked up once a run: there may be thousands. */
+const beyondList = new Set<string>();
+
 /** The list has an upper bound, so a session that it lacks is removed only when the service has no such thread. */
 async function pruneMissing(
   store: SessionStore,
@@ -121,11 +129,14 @@ async function pruneMissing(
   result: StartupSyncResult,
 ): Promise<void> {
   const listed = new Set(conversations.map((summary) => summary.thread_id));
+  const isFull = listed.size >= LIST_LIMIT;
+  for (const id of listed) beyondList.delete(id);
   await eachOf(local.values(), async ({ id, claudeSessionId }) => {
     // Without a thread id the service never took its first prompt, and the prompt is here alone.
-    if (listed.has(id) || !claudeSessionId || isFirstPromptUnderWay(store, id)) return;
+    if (listed.has(id) || beyondList.has(id) || !claudeSessionId || isFirstPromptUnderWay(store, id)) return;
     try {
       const summary = await whileCurrent(store, fetchConversationSummary(id, { background: true }));
+      if (summary && isFull) beyondList.add(id);
       if (!summary && removeSession(store, id)) result.deleted.push(id);
     } catch (error) {
       reportHandled(error);
