@@ -16,3 +16,13 @@ export const asPlainObject = (value: unknown): Fields | null => (isPlainObject(v
 export const isText = (value: unknown): value is string => typeof value === 'string';
 
 export const stringOrNull = (value: unknown): string | null => (isText(value) ? value : null);
+
+/** These three take what is no text for an empty one. */
+export const textOf = (value: unknown): string => (isText(value) ? value : '');
+
+export const trimmed = (value: unknown): string => textOf(value).trim();
+
+export const isFilled = (value: unknown): value is string => trimmed(value) !== '';
+
+/** The plain objects of a list; none of what is no list. */
+export const recordsOf = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isPlainObject) : []);

@@ -1,6 +1,7 @@
 /** The computer whose folder holds the user's own settings: each account names one. */
 import { singleFlight } from '../../shared/async';
 import { reportHandled } from '../../shared/report-handled';
+import { trimmed } from '../../shared/values';
 import { currentUserId } from './auth';
 import { getUserConfig, type UserConfig, updateUserConfig } from './backend-client';
 import { getMachineId } from './system-info';
@@ -9,10 +10,7 @@ import { checkWorkspaceReachability } from './workspace-reachability';
 
 const TAG = '[user-config]';
 
-const machineOf = (config: UserConfig | null | undefined): string => {
-  const machineId = config?.default_user_scope_machine_id;
-  return typeof machineId === 'string' ? machineId.trim() : '';
-};
+const machineOf = (config: UserConfig | null | undefined): string => trimmed(config?.default_user_scope_machine_id);
 
 const takeThisMachine = (): Promise<UserConfig> => updateUserConfig({ default_user_scope_machine_id: getMachineId() });
 

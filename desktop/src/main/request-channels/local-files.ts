@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { app, dialogs } from '../../platform';
 import { reportHandled } from '../../shared/report-handled';
+import { trimmed } from '../../shared/values';
 import { BACKEND_URL } from '../config';
 import { handleApiFetch } from '../libs/api-fetch-handler';
 import { downloadAndOpenAttachment } from '../libs/attachment-download';
@@ -42,7 +43,7 @@ export const selectDirectory = (wanted?: string): Promise<string | null> =>
   dialogs.chooseFolder({ window: getMainWindow(), defaultPath: nearestExisting(wanted) });
 
 function nearestExisting(wanted: unknown): string | undefined {
-  const seed = typeof wanted === 'string' ? wanted.trim() : '';
+  const seed = trimmed(wanted);
   if (!seed) return undefined;
   for (let path = resolve(seed); ; path = dirname(path)) {
     if (exists(path)) return path;

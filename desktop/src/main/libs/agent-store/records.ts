@@ -3,12 +3,10 @@ import { isAbsolute } from 'node:path';
 import { normalizeContactList, normalizeStringList } from '../../../shared/agent-config';
 import { MODEL_ROLES } from '../../../shared/provider-rules';
 import type { AgentCard, AgentConfig, AgentModelSelection, AgentProject, AgentRecord } from '../../../shared/types';
+import { type Fields, trimmed } from '../../../shared/values';
 import { getMachineId, getMachineName } from '../system-info';
 
-type Raw = Record<string, unknown>;
-
-const asRecord = (raw: unknown): Raw => (raw && typeof raw === 'object' ? (raw as Raw) : {});
-const trimmed = (raw: unknown): string => (typeof raw === 'string' ? raw.trim() : '');
+const asRecord = (raw: unknown): Fields => (raw && typeof raw === 'object' ? (raw as Fields) : {});
 const textOr = (raw: unknown, fallback: string): string => (typeof raw === 'string' ? raw : fallback);
 
 export function validateModelSelection(raw: unknown): AgentModelSelection | null {
@@ -71,7 +69,7 @@ export function validateConfig(rawConfig: unknown): AgentConfig {
   return { ...sharedConfigFields(raw), thread_mode: threadMode };
 }
 
-function sharedConfigFields(raw: Raw): Omit<AgentConfig, 'thread_mode'> {
+function sharedConfigFields(raw: Fields): Omit<AgentConfig, 'thread_mode'> {
   const budget = validateDailyBudgetUsd(raw.daily_budget_usd);
   return {
     is_public: (raw.is_public ?? false) as boolean,

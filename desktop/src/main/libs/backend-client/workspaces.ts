@@ -1,4 +1,5 @@
 import { reportHandled } from '../../../shared/report-handled';
+import { textOf } from '../../../shared/values';
 import { resolveWorkspacePathForDisplay } from '../workspace-paths';
 import {
   type BackendRequestOptions,
@@ -40,7 +41,7 @@ export async function fetchServerWorkspaces(): Promise<ServerWorkspaceRecord[]> 
     return await Promise.all(
       workspaces.map(async (workspace) => ({
         ...workspace,
-        path: await resolveWorkspacePathForDisplay(text(workspace.workspaceId), text(workspace.path)),
+        path: await resolveWorkspacePathForDisplay(textOf(workspace.workspaceId), textOf(workspace.path)),
       })),
     );
   } catch (error) {
@@ -49,8 +50,6 @@ export async function fetchServerWorkspaces(): Promise<ServerWorkspaceRecord[]> 
     throw error instanceof Error ? error : new Error(String(error ?? '') || 'Failed to fetch workspaces');
   }
 }
-
-const text = (value: unknown): string => (typeof value === 'string' ? value : '');
 
 /** One long poll; `online` false is an answer, not a failure. */
 export function waitForWorkspaceOnlineOnServer(workspaceId: string, timeout = 10_000): Promise<WorkspaceOnlineStatus> {

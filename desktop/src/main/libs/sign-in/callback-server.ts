@@ -7,6 +7,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { LoginAttempt, type LoginCallback } from '../../../../../shared/auth/login-attempt';
 import { newestWins } from '../../../shared/async';
 import { reportHandled } from '../../../shared/report-handled';
+import { isFilled } from '../../../shared/values';
 import { answerJson, type LoopbackServer, listenOnLoopback, readBoundedBody } from '../loopback-server';
 import { failurePage, SIGNED_IN_PAGE } from './callback-pages';
 import { dropHeldSession, handleAuthSession } from './complete-sign-in';
@@ -107,5 +108,3 @@ async function handleCallback(
     return { status: 400, error: 'Unable to complete sign-in. Please try again.' };
   }
 }
-
-const isFilled = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';

@@ -1,6 +1,7 @@
 import { safeErrorDetails } from '../../../shared/diagnostic-error';
 import { reportHandled } from '../../../shared/report-handled';
 import type { FirstPartyAuthResult } from '../../../shared/types';
+import { textOf } from '../../../shared/values';
 import { reportDiagnostic } from '../diagnostics';
 
 const TIMEOUT_MS = 30_000;
@@ -30,8 +31,8 @@ export async function postFirstPartyAuth(
     if (!response.ok) return rejected(path, response.status, answer);
     if (!onSession) return { success: true };
 
-    const accessToken = text(answer.access_token);
-    const refreshToken = text(answer.refresh_token);
+    const accessToken = textOf(answer.access_token);
+    const refreshToken = textOf(answer.refresh_token);
     if (!accessToken || !refreshToken) return withoutSession(answer);
     stage = 'session';
     await onSession(accessToken, refreshToken);
@@ -69,7 +70,7 @@ function rejected(path: string, status: number, answer: Record<string, unknown>)
   console.warn('[auth] Request rejected', { path, status });
   if (status >= 500) reportDiagnostic('auth_request_rejected', { operation: path, status });
   const { msg, message, error_description, error, detail, retry_after_seconds: wait } = answer;
-  const reason = [msg, message, error_description, error, detail].map((field) => text(field).trim()).find(Boolean);
+  const reason = [msg, message, error_description, error, detail].map((field) => textOf(field).trim()).find(Boolean);
   return {
     success: false,
     error: reason ?? 'Authentication failed. Please try again.',
@@ -90,5 +91,3 @@ function withoutSession(answer: Record<string, unknown>): FirstPartyAuthResult {
     ...(passwordConfirmationRequired ? {} : { error: next }),
   };
 }
-
-const text = (value: unknown): string => (typeof value === 'string' ? value : '');

@@ -1,5 +1,5 @@
 import { parseTaskTerms, type TaskTerms } from '../../../shared/task-terms';
-import { isPlainObject, isText, stringOrNull } from '../../../shared/values';
+import { isFilled, isPlainObject, isText, stringOrNull } from '../../../shared/values';
 
 export const DEAL_PERMISSION_SCHEMA_VERSION = 2;
 
@@ -52,8 +52,6 @@ export interface DealPermissionPayload {
   message: string | null;
   actions: { approve: DealAction; reject: DealAction };
 }
-
-const isFilled = (value: unknown): value is string => isText(value) && value.trim() !== '';
 
 function parseAction(value: unknown): DealAction | null {
   if (!isPlainObject(value) || !isText(value.value) || !isText(value.label)) return null;

@@ -1,5 +1,6 @@
 import type { A2AConversation, A2AParticipants } from '../../../shared/a2a-records';
-import { agentNameFromIdentity, differsIgnoringCase, isCurrentUserIdentity, trimmed } from './names';
+import { trimmed } from '../../../shared/values';
+import { agentNameFromIdentity, differsIgnoringCase, isCurrentUserIdentity } from './names';
 import {
   getCallerParticipant,
   getCounterpartyAgentName,

@@ -1,5 +1,6 @@
 /** How a conversation is titled, described and pictured, the same wherever it stands. */
 import type { A2AConversation } from '../../../shared/a2a-records';
+import { trimmed } from '../../../shared/values';
 import { type ConversationKind, classifyConversation } from './classify-conversation';
 import {
   agentNameFromIdentity,
@@ -9,7 +10,6 @@ import {
   identityDisplayLabel,
   isCurrentUserIdentity,
   isMisleadingName,
-  trimmed,
   withYouSuffix,
 } from './names';
 import {

@@ -2,8 +2,9 @@
 
 import type { A2AConversation, LinkedAgentThread } from '../../../shared/a2a-records';
 import { stripLeadingAt } from '../../../shared/agent-address';
+import { trimmed } from '../../../shared/values';
 import type { ConversationPresentation } from './classify-conversation';
-import { differsIgnoringCase, firstText, isMisleadingName, normalizeIdentity, trimmed } from './names';
+import { differsIgnoringCase, firstText, isMisleadingName, normalizeIdentity } from './names';
 
 export interface HeaderPartyInfo {
   key: 'local' | 'counterparty' | 'person' | 'their-agent';

@@ -1,5 +1,6 @@
 /** On which side a message stands, under which name, to whom it is addressed and what answering it is called. */
 import type { A2AMessage, A2AParticipant, A2AParticipants } from '../../../shared/a2a-records';
+import { trimmed } from '../../../shared/values';
 import { channelLabel } from '../../lib/channels';
 import type { ConversationPresentation } from './classify-conversation';
 import {
@@ -11,7 +12,6 @@ import {
   isCurrentUserIdentity,
   isMisleadingName,
   normalizeIdentity,
-  trimmed,
 } from './names';
 import { listParticipants } from './parties';
 

@@ -1,9 +1,7 @@
 /** How people and agents are named by what the service tells of them. Missing and broken fields count as empty. */
-import { isText } from '../../../shared/values';
+import { trimmed } from '../../../shared/values';
 
 type Maybe = string | null | undefined;
-
-export const trimmed = (value: unknown): string => (isText(value) ? value.trim() : '');
 
 /** The first that is not empty. */
 export const firstText = (...values: unknown[]): string | null => values.map(trimmed).find(Boolean) ?? null;

@@ -1,7 +1,7 @@
 /** The two sides of a conversation: the user's own agent, and whoever is on the other end. */
 import type { A2AConversation, A2AParticipant, A2AParticipants } from '../../../shared/a2a-records';
-import { isPlainObject, isText } from '../../../shared/values';
-import { agentNameFromIdentity, cleanDisplayName, differsIgnoringCase, firstText, trimmed } from './names';
+import { isPlainObject, isText, trimmed } from '../../../shared/values';
+import { agentNameFromIdentity, cleanDisplayName, differsIgnoringCase, firstText } from './names';
 
 /** In the order of the record: the first that fits counts. */
 export const listParticipants = (participants: A2AParticipants | null | undefined): A2AParticipant[] =>

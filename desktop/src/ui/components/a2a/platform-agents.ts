@@ -1,7 +1,8 @@
 /** Agents of the platform itself, which talk about a deal or a task. */
 import type { A2AConversation } from '../../../shared/a2a-records';
+import { trimmed } from '../../../shared/values';
 import { webSitePage } from '../../lib/web-site';
-import { firstText, trimmed } from './names';
+import { firstText } from './names';
 
 /** The picture of the platform's own notices; a build may name another one. */
 export const PLATFORM_LOGO_URL: string = import.meta.env?.VITE_PLATFORM_LOGO_URL || webSitePage('/logo.svg');

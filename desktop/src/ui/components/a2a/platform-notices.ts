@@ -1,7 +1,6 @@
 /** Notices of the platform about a deal, and where they lead. */
 import type { A2AMessage } from '../../../shared/a2a-records';
-import { asPlainObject } from '../../../shared/values';
-import { trimmed } from './names';
+import { asPlainObject, trimmed } from '../../../shared/values';
 
 export const PLATFORM_ADDRESS = 'kavu:platform';
 

@@ -1,6 +1,6 @@
 /** Messages that wait for the user's word before an agent answers them. */
 import type { A2AMessage } from '../../../shared/a2a-records';
-import { trimmed } from './names';
+import { trimmed } from '../../../shared/values';
 
 const LABELS: Partial<Record<string, string>> = { accepted: 'Accepted', thats_me: 'Marked as me', ignored: 'Ignored' };
 

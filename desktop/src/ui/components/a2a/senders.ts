@@ -3,6 +3,7 @@
 import type { A2AConversation, A2AMessage, A2AParticipant, A2AParticipants } from '../../../shared/a2a-records';
 import { normalizeAddress, parseAgentAddress } from '../../../shared/agent-address';
 import type { AgentRecord } from '../../../shared/types';
+import { trimmed } from '../../../shared/values';
 import { channelLabel } from '../../lib/channels';
 import { getMessageSenderLabel } from './message-presentation';
 import {
@@ -11,7 +12,6 @@ import {
   identityDisplayLabel,
   isCurrentUserIdentity,
   isMisleadingName,
-  trimmed,
 } from './names';
 import { listParticipants } from './parties';
 

@@ -2,6 +2,7 @@
 import { useEffect, useMemo } from 'react';
 import type { A2AConversation, A2AParticipant, A2AParticipants } from '../../../shared/a2a-records';
 import type { AgentRecord } from '../../../shared/types';
+import { trimmed } from '../../../shared/values';
 import { useAgentsStore } from '../../store/useAgentsStore';
 import { type Connection, useConnectionsStore } from '../../store/useConnectionsStore';
 import { useProfileStore } from '../../store/useProfileStore';
@@ -14,7 +15,7 @@ import {
   hasLocalAgent,
   usernameFromAddress,
 } from './header-parties';
-import { firstText, trimmed } from './names';
+import { firstText } from './names';
 import { getCallerParticipant } from './parties';
 import { useCurrentUser } from './useCurrentUser';
 

@@ -1,6 +1,6 @@
 /** The tabs that agents put into the right panel. Each session keeps its own; the panel has those of the open one. */
 import type { PanelTab, PanelTaskItem } from '../../../shared/types';
-import { type Fields, isPlainObject, isText } from '../../../shared/values';
+import { type Fields, isText, recordsOf } from '../../../shared/values';
 import { usePanelStore } from '../usePanelStore';
 import type { SessionState } from './types';
 
@@ -28,7 +28,7 @@ const MOST_TABS = 30;
 
 /** An agent may have written anything. What can't be a tab is left out, and every text is one. */
 export function readAgentTabs(sent: unknown): PanelTab[] {
-  const tabs = new Map(listOf(sent).map((tab) => [textOf(tab.id), tab]));
+  const tabs = new Map(recordsOf(sent).map((tab) => [textOf(tab.id), tab]));
   tabs.delete('');
   return [...tabs].slice(0, MOST_TABS).map(([id, tab]) => ({
     id,
@@ -38,7 +38,7 @@ export function readAgentTabs(sent: unknown): PanelTab[] {
     workspace: textOf(tab.workspace) || undefined,
     url: textOf(tab.url) || undefined,
     content: textOf(tab.content) || undefined,
-    items: tab.type === 'tasks' ? listOf(tab.items).map(readTask) : undefined,
+    items: tab.type === 'tasks' ? recordsOf(tab.items).map(readTask) : undefined,
   }));
 }
 
@@ -50,5 +50,4 @@ const readTask = (task: Fields, index: number): PanelTaskItem => ({
   depth: Number(task.depth) || 0,
 });
 
-const listOf = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isPlainObject) : []);
 const textOf = (value: unknown): string => (isText(value) || typeof value === 'number' ? String(value) : '');

@@ -1,11 +1,12 @@
 /** What a tool call is about, in a few words beside its name. */
 import { reportHandled } from '../../../../shared/report-handled';
+import { type Fields, recordsOf } from '../../../../shared/values';
 import { redactSecrets, redactUrlPassword } from '../../../lib/redact';
 import { formatQuotedField, onOneLine, truncateText } from './text';
-import { asRecord, recordsOf, textMember, trimmedMember, type UnknownRecord } from './values';
+import { asRecord, textMember, trimmedMember } from './values';
 
 type Summary = string | undefined;
-type Summarize = (input: UnknownRecord, display?: UnknownRecord) => Summary;
+type Summarize = (input: Fields, display?: Fields) => Summary;
 
 const joined = (separator: string, ...parts: Summary[]): Summary => parts.filter(Boolean).join(separator) || undefined;
 

@@ -1,12 +1,13 @@
 /** Results of the agent's own tools, each in the form that reads best. */
 import type { ReactNode } from 'react';
+import { type Fields, recordsOf } from '../../../../shared/values';
 import { redactSecrets } from '../../../lib/redact';
 import { OutputBlock } from './OutputBlock';
 import { parseTaskOutputText } from './task-output';
 import { describeUiControlAction, describeUiPanelAction, type UiActionText } from './ui-actions';
-import { asRecord, parseJsonText, prettyJson, recordsOf, textMember, type UnknownRecord } from './values';
+import { asRecord, parseJsonText, prettyJson, textMember } from './values';
 
-type Render = (text: string, input: UnknownRecord | undefined) => ReactNode | undefined;
+type Render = (text: string, input: Fields | undefined) => ReactNode | undefined;
 
 const Strong = ({ children }: { children: ReactNode }) => <p className="font-medium text-ink-800">{children}</p>;
 

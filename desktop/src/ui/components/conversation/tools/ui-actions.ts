@@ -1,6 +1,7 @@
 /** What an agent did to the application's own window, in words. */
+import type { Fields } from '../../../../shared/values';
 import { formatCount } from '../../../lib/format';
-import { asRecord, parseJsonText, textMember, type UnknownRecord } from './values';
+import { asRecord, parseJsonText, textMember } from './values';
 
 export interface UiActionText {
   title: string;
@@ -37,7 +38,7 @@ export function describeUiControlAction(input: unknown, resultText: string): UiA
   }
 }
 
-const tabNameOf = (args: UnknownRecord | undefined): string | undefined =>
+const tabNameOf = (args: Fields | undefined): string | undefined =>
   textMember(args, 'tab_name') ?? textMember(args, 'label') ?? textMember(asRecord(args?.tab), 'label');
 
 export function describeUiPanelAction(input: unknown): UiActionText {

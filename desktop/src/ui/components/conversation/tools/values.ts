@@ -1,21 +1,16 @@
 /** Reading what agents send: nothing in it can be relied on. */
 import { reportHandled } from '../../../../shared/report-handled';
+import { type Fields, isPlainObject } from '../../../../shared/values';
 
-export type UnknownRecord = Record<string, unknown>;
-
-export const asRecord = (value: unknown): UnknownRecord | undefined =>
-  typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as UnknownRecord) : undefined;
-
-export const recordsOf = (value: unknown): UnknownRecord[] =>
-  Array.isArray(value) ? value.filter((entry) => asRecord(entry)) : [];
+export const asRecord = (value: unknown): Fields | undefined => (isPlainObject(value) ? value : undefined);
 
 /** The member when it is a text that isn't empty. */
-export const textMember = (record: UnknownRecord | undefined, name: string): string | undefined => {
+export const textMember = (record: Fields | undefined, name: string): string | undefined => {
   const value = record?.[name];
   return typeof value === 'string' && value ? value : undefined;
 };
 
-export const trimmedMember = (record: UnknownRecord | undefined, name: string): string | undefined =>
+export const trimmedMember = (record: Fields | undefined, name: string): string | undefined =>
   textMember(record, name)?.trim() || undefined;
 
 export const prettyJson = (value: unknown): string => JSON.stringify(value, null, 2);

@@ -1,9 +1,8 @@
 /** The coding agents that conversations run on the user's machine. */
-import { own } from '../../../../shared/values';
+import { own, trimmed } from '../../../../shared/values';
 import { type PanelAccess, type Slice, without } from '../slice';
 import type { LocalAgentSession, PanelData } from '../types';
 import { foldLiveEvent } from './live';
-import { trimmed } from './parse';
 import { foldSnapshot } from './snapshot';
 
 export const localAgentSessionKey = (threadSessionId: string, localSessionId: string) =>

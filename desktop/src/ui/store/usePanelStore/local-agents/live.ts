@@ -1,7 +1,7 @@
 import type { LocalAgentEvent } from '../../../../shared/types';
-import { isPlainObject } from '../../../../shared/values';
+import { isPlainObject, trimmed } from '../../../../shared/values';
 import type { LocalAgentModes, LocalAgentSession, LocalAgentStatus } from '../types';
-import { foldPermission, parseSessionModes, trimmed } from './parse';
+import { foldPermission, parseSessionModes } from './parse';
 
 export const EVENT_LIMIT = 200;
 

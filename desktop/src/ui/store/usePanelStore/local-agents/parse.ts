@@ -1,8 +1,6 @@
 /** Readers of what a coding agent says of its modes and of the answers that it offers. */
-import { type Fields, isPlainObject, own } from '../../../../shared/values';
+import { type Fields, isPlainObject, own, trimmed } from '../../../../shared/values';
 import type { LocalAgentModes, LocalAgentPermission, LocalAgentPermissionOption } from '../types';
-
-export const trimmed = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
 
 const firstOf = (...values: unknown[]): string => values.map(trimmed).find(Boolean) ?? '';
 

@@ -1,7 +1,7 @@
-import { isPlainObject } from '../../../../shared/values';
+import { isPlainObject, trimmed } from '../../../../shared/values';
 import type { LocalAgentEventEntry, LocalAgentSession, LocalAgentSnapshot, LocalAgentStatus } from '../types';
 import { EVENT_LIMIT, nextModes, nextStatus } from './live';
-import { foldPermission, parseSessionModes, trimmed } from './parse';
+import { foldPermission, parseSessionModes } from './parse';
 
 type Permissions = LocalAgentSession['permissions'];
 

@@ -1,6 +1,6 @@
 /** Notices of the marketplace that arrive as messages: what they announce is in the message's metadata. */
 import { parseTaskTerms, type TaskTerms } from '../../../../../shared/task-terms';
-import { asPlainObject } from '../../../../../shared/values';
+import { asPlainObject, trimmed } from '../../../../../shared/values';
 import { formatMoney } from '../../../../lib/format-money';
 
 export interface OfferCardInfo {
@@ -50,7 +50,7 @@ export function parseOfferCard({ metadata }: Notice): OfferCardInfo | null {
   if (notice?.action !== 'offer' || !['made', 'accepted'].includes(String(notice.state))) return null;
   const link = versionLink(notice.marketplace_task_ref, /^task:\/\/([^/]+)\/version\/([1-9]\d*)$/);
   const terms = asPlainObject(asPlainObject(notice.marketplace_task_snapshot)?.task);
-  const dealId = typeof notice.deal_id === 'string' ? notice.deal_id.trim() : '';
+  const dealId = trimmed(notice.deal_id);
   if (!link || !terms || !dealId) return null;
   if ((notice.marketplace_task_id ?? link.id) !== link.id) return null;
   if ((notice.marketplace_task_version ?? link.version) !== link.version) return null;

@@ -2,13 +2,13 @@
  * The short transcript of a local agent's session: what was said, a line for each tool call, plans, and the requests
  * that still wait for an answer. It is built from the session's events alone, anew whenever they change.
  */
-import { own } from '../../../../../shared/values';
+import { type Fields, own, recordsOf } from '../../../../../shared/values';
 import type {
   LocalAgentEventEntry,
   LocalAgentPermission,
   LocalAgentSession,
 } from '../../../../store/usePanelStore/types';
-import { asRecord, parseJsonText, recordsOf, textMember, trimmedMember, type UnknownRecord } from '../values';
+import { asRecord, parseJsonText, textMember, trimmedMember } from '../values';
 import { contentBlockLabel } from './content-label';
 import type { DiffStats } from './line-diff';
 import { normalizeToolCall, ToolCallRegistry } from './tool-call';
@@ -106,7 +106,7 @@ class Transcript {
     return this.items;
   }
 
-  private takeUpdate(update: UnknownRecord): void {
+  private takeUpdate(update: Fields): void {
     switch (update.sessionUpdate) {
       case 'agent_message_chunk':
         this.takeAgentBlock(update.content);
@@ -143,7 +143,7 @@ class Transcript {
       this.add({ key: this.eventId, kind: 'text', role: 'system', text: detail ? `${label}\n${detail}` : label });
   }
 
-  private takeToolCall(update: UnknownRecord): void {
+  private takeToolCall(update: Fields): void {
     this.flush();
     const call = update.sessionUpdate === 'tool_call' ? this.calls.upsert(update) : this.calls.merge(update);
     const spec = this.specs.buildToolSpec(call, { cwd: this.session.cwd });
@@ -212,14 +212,14 @@ class Transcript {
   }
 }
 
-function planEntry({ content, status, priority }: UnknownRecord): PlanEntry[] {
+function planEntry({ content, status, priority }: Fields): PlanEntry[] {
   if (typeof content !== 'string' || !content) return [];
   const known = (['low', 'medium', 'high'] as const).find((level) => level === priority);
   return [{ content, status: String(status ?? 'pending'), ...(known && { priority: known }) }];
 }
 
 /** What happened beside the conversation; empty where it doesn't matter to the reader. */
-function systemText(type: string, event: UnknownRecord): string {
+function systemText(type: string, event: Fields): string {
   if (type === 'cancelled') return 'Turn cancelled';
   if (type === 'prompt_queued') {
     const depth = Number(event.queue_depth) || 0;
@@ -230,7 +230,7 @@ function systemText(type: string, event: UnknownRecord): string {
   return ['$', event.command, ...words].join(' ');
 }
 
-function exitText(event: UnknownRecord): string {
+function exitText(event: Fields): string {
   const end = event.exit_code === undefined ? 'process exited' : `process exited code=${event.exit_code}`;
   const error = textMember(event, 'error');
   return error ? `${end}\n${error}` : end;

@@ -1,5 +1,5 @@
 /** Line-by-line comparison of two texts, for edits that come as old and new text. */
-import { recordsOf } from '../values';
+import { recordsOf, textOf } from '../../../../../shared/values';
 import { rememberByList } from './remember';
 
 export const DIFF_CONTEXT_LINES = 1;
@@ -102,8 +102,6 @@ function commonLineCount(before: readonly string[], after: readonly string[]): n
   }
   return previous.at(-1)!;
 }
-
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 
 /** Lines added and removed by the edits of a tool call. */
 export const toolDiffStats = rememberByList((content): DiffStats | undefined => {

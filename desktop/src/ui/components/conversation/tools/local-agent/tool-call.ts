@@ -2,7 +2,8 @@
  * Tool calls as agents on the user's computer report them: a first update announces the call, later ones add a title,
  * input, content or a new status. An update may come before the call that it belongs to.
  */
-import { asRecord, parseJsonText, type UnknownRecord } from '../values';
+import { type Fields, trimmed } from '../../../../../shared/values';
+import { asRecord, parseJsonText } from '../values';
 
 export interface LocalToolCall {
   id: string;
@@ -18,16 +19,16 @@ export interface LocalToolCall {
 
 /** The title, unless it is only an id. */
 export function toolCallNameFromTitle(title: unknown, id: string): string {
-  const name = typeof title === 'string' ? title.trim() : '';
+  const name = trimmed(title);
   return name === id || /^(Othercall_[A-Za-z0-9]+|toolu_[\w-]+)$/.test(name) ? '' : name;
 }
 
-export function toolCallMetaString(update: UnknownRecord, field: string): string | undefined {
+export function toolCallMetaString(update: Fields, field: string): string | undefined {
   const value = asRecord(update._meta)?.[field];
   return (typeof value === 'string' && value.trim()) || undefined;
 }
 
-export function normalizeToolCall(update: UnknownRecord): LocalToolCall {
+export function normalizeToolCall(update: Fields): LocalToolCall {
   const id = String(update.toolCallId ?? '');
   return {
     id,
@@ -53,7 +54,7 @@ export class ToolCallRegistry {
   }
 
   /** Takes in a new call; what an early update said about it still holds. */
-  upsert(update: UnknownRecord): LocalToolCall {
+  upsert(update: Fields): LocalToolCall {
     const call = normalizeToolCall(update);
     const early = this.pendingUpdates.get(call.id);
     if (early) this.applyUpdate(call, early);
@@ -62,7 +63,7 @@ export class ToolCallRegistry {
     return call;
   }
 
-  merge(update: UnknownRecord): LocalToolCall {
+  merge(update: Fields): LocalToolCall {
     const change = normalizeToolCall(update);
     const held = this.entries.get(change.id);
     if (held) return this.applyUpdate(held, change);
@@ -79,10 +80,10 @@ export class ToolCallRegistry {
 }
 
 /** A call's input comes as an object or as its JSON text. */
-export const parseToolRawInput = (rawInput: unknown): UnknownRecord =>
+export const parseToolRawInput = (rawInput: unknown): Fields =>
   asRecord(typeof rawInput === 'string' ? parseJsonText(rawInput) : rawInput) ?? {};
 
-export function firstNonEmptyField(record: UnknownRecord, names: readonly string[]): string | undefined {
+export function firstNonEmptyField(record: Fields, names: readonly string[]): string | undefined {
   const values = names.map((name) => record[name]);
   return values.find((value): value is string => typeof value === 'string' && value.trim() !== '');
 }

@@ -1,4 +1,4 @@
-import { recordsOf, type UnknownRecord } from '../values';
+import { type Fields, recordsOf } from '../../../../../shared/values';
 import { capitalizeFirst, firstNonEmptyField, type LocalToolCall, parseToolRawInput } from './tool-call';
 
 export const TOOL_KIND_LABELS = new Map([
@@ -34,7 +34,7 @@ export const SHELL_TOOL_KINDS: ReadonlySet<string> = new Set([
 export const toolKindLabel = (kind: string | undefined): string =>
   kind ? (TOOL_KIND_LABELS.get(kind) ?? capitalizeFirst(kind).replaceAll('_', ' ')) : 'Tool';
 
-const patchTextOf = (input: UnknownRecord) => [input.patchText, input.patch_text].find((t) => typeof t === 'string');
+const patchTextOf = (input: Fields) => [input.patchText, input.patch_text].find((t) => typeof t === 'string');
 
 export const isApplyPatchToolCall = (kind: string, name: string, rawInput: unknown): boolean =>
   (kind === 'other' || kind === '') &&
@@ -47,7 +47,7 @@ export const diffContentPaths = (content: unknown): string[] =>
   );
 
 /** What agents of different makers call by different names, told by the name of the tool and its input. */
-function guessKind(name: string, input: UnknownRecord): string {
+function guessKind(name: string, input: Fields): string {
   const has = (...fields: string[]) => firstNonEmptyField(input, fields) !== undefined;
   if (/^(pwd|ls|exec_command|run_command)$/i.test(name)) return 'execute';
   const fileWord = /^(edit|write|delete)\s+\S/i.exec(name)?.[1];

@@ -1,14 +1,13 @@
 /** The output of a tool call: itself while it is short, else how long it is. */
+import { recordsOf, textOf } from '../../../../../shared/values';
 import { formatCount } from '../../../../lib/format';
-import { asRecord, recordsOf } from '../values';
+import { asRecord } from '../values';
 import { formatContextDiff } from './line-diff';
 import { rememberByList } from './remember';
 import type { ToolSpec } from './tool-spec';
 
 export const INLINE_OUTPUT_MAX_LINES = 15;
 export const INLINE_OUTPUT_MAX_CHARS = 800;
-
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 
 export function textBlockText(block: unknown): string {
   const record = asRecord(block);

@@ -1,4 +1,5 @@
-import { recordsOf, textMember } from '../values';
+import { recordsOf } from '../../../../../shared/values';
+import { textMember } from '../values';
 import { capitalizeFirst, firstNonEmptyField, type LocalToolCall, parseToolRawInput } from './tool-call';
 import { diffContentPaths, FILE_TOOL_KINDS, isApplyPatchToolCall, SHELL_TOOL_KINDS, toolKindLabel } from './tool-kinds';
 import {
