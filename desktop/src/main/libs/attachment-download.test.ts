@@ -104,6 +104,24 @@ test('the token stays with the service when the bytes lie elsewhere, and a failu
   expect(readdirSync(folder)).toEqual([]);
 });
 
+test('the page of a network in between is no file, but some files are pages', async () => {
+  const body = '<!DOCTYPE html><title>Sign in to this network</title>';
+  const type = { 'content-type': 'text/html; charset=utf-8' };
+  const answers = [
+    { name: 'report.pdf', headers: type, isFile: false },
+    { name: 'report.pdf', headers: {}, isFile: false },
+    { name: 'page.html', headers: type, isFile: true },
+    { name: 'saved page', headers: { ...type, 'content-disposition': 'attachment' }, isFile: true },
+  ];
+  for (const { name, headers, isFile } of answers) {
+    service.answer(() => ({ body, headers }));
+    const saved = download('/api/a2a/attachments/1', name);
+    if (isFile) expect(readFileSync((await saved).path, 'utf8')).toBe(body);
+    else await expect(saved).rejects.toThrow('Something other than Kavu has answered.');
+  }
+  expect(readdirSync(folder).sort()).toEqual(['page.html', 'saved page']);
+});
+
 test('a preview is fetched once; a damaged copy is fetched again, and a page of the network in between is none', async () => {
   const picture = { dataBase64: Buffer.from('picture').toString('base64'), mimeType: 'image/png' };
   service.answer(() => ({ body: '<html>Sign in to this network</html>', headers: { 'content-type': 'text/html' } }));

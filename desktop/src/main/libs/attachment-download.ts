@@ -1,12 +1,14 @@
 /** Saves an attachment among the user's downloads and opens it. */
 import { randomUUID } from 'node:crypto';
-import { createWriteStream, existsSync, renameSync } from 'node:fs';
+import { createReadStream, createWriteStream, existsSync, renameSync } from 'node:fs';
 import { mkdir, rm } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import { Readable } from 'node:stream';
+import { text } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
 import { app } from '../../platform';
+import { isPage, NOT_THE_SERVICE } from '../../shared/api-errors';
 import { singleFlight } from '../../shared/async';
 import { reportHandled } from '../../shared/report-handled';
 import type { AttachmentDownloadRequest } from '../../shared/types';
@@ -81,6 +83,7 @@ async function save(response: Response, wanted: string): Promise<string> {
     await mkdir(parse(wanted).dir, { recursive: true });
     const body = response.body ? Readable.fromWeb(response.body as ReadableStream) : Readable.from([]);
     await pipeline(body, createWriteStream(temporary, { flags: 'wx' }));
+    if (await isForeignPage(response, wanted, temporary)) throw new Error(NOT_THE_SERVICE);
     const path = nextAvailablePath(wanted);
     renameSync(temporary, path);
     return path;
@@ -89,6 +92,19 @@ async function save(response: Response, wanted: string): Promise<string> {
     await rm(temporary, { force: true }).catch(() => undefined);
     throw error;
   }
+}
+
+const NAMED_AS_PAGE = /\.x?html?$/i;
+const PAGE_START = /^\ufeff?\s*<(!doctype html|html|head|body)\b/i;
+
+/**
+ * The page on which a network asks people to sign in may come in place of any file. The service says what its files are
+ * called, and some of them are pages themselves.
+ */
+async function isForeignPage(response: Response, name: string, file: string): Promise<boolean> {
+  if (response.headers.has('content-disposition') || NAMED_AS_PAGE.test(name)) return false;
+  if (response.headers.has('content-type')) return isPage(response);
+  return PAGE_START.test(await text(createReadStream(file, { end: 511 })));
 }
 
 const lastComponent = (path: string): string => path.split(/[\\/]/).findLast(Boolean) ?? '';
