@@ -3,6 +3,7 @@
  * one folder only the newest counts.
  */
 import { create } from 'zustand';
+import { settleInTurn } from '../../shared/async';
 import { errorText } from '../../shared/error-text';
 import { reportHandled } from '../../shared/report-handled';
 import type { WorkspaceContentTab } from '../../shared/types';
@@ -56,8 +57,11 @@ interface WorkspaceData {
 interface WorkspaceActions {
   loadDirectory: (workspaceId: string, directory: string, options?: Force) => Promise<void>;
   loadDetails: (workspaceId: string, options?: Force) => Promise<void>;
-  /** Lists the known folders again; what can't be listed stays as it was. */
-  refreshFolders: (workspaceId: string) => Promise<void>;
+  /**
+   * Lists the top and the folders that are open again; what can't be listed stays as it was. The other ones are listed as
+   * they are opened.
+   */
+  refreshFolders: (workspaceId: string, open: readonly string[]) => Promise<void>;
   fetchFileContent: (workspaceId: string, path: string) => Promise<void>;
   loadContentTab: (workspaceId: string, tab: string, options?: Force) => Promise<void>;
   reloadContentTab: (workspaceId: string, tab: string) => Promise<void>;
@@ -160,23 +164,29 @@ export const useWorkspaceStore = create<WorkspaceState>()((set, get) => {
       if (options?.force || !isKnown) await loadDirectory(workspaceId, ROOT, options);
     },
 
-    refreshFolders: async (workspaceId) => {
+    refreshFolders: async (workspaceId, open) => {
       const isNewest = user.newest(`folders:${workspaceId}`);
-      for (const folder of Object.keys(get().detailsById[workspaceId]?.loadedDirs ?? {})) {
+      const details = get().detailsById[workspaceId];
+      if (!details) return;
+      const inSight = Object.entries(details.loadedDirs).filter(([folder]) => folder === ROOT || open.includes(folder));
+      const loadedDirs = Object.fromEntries(inSight);
+      set(({ detailsById }) => ({ detailsById: { ...detailsById, [workspaceId]: { ...details, loadedDirs } } }));
+      await settleInTurn(Object.keys(loadedDirs), async (folder) => {
+        if (!isNewest()) return;
         const key = `${workspaceId}:${folder}`;
         const asked = get().requestSeqById[key];
         const reply = await desktopBridge()!
           .workspace.listFiles(workspaceId, folder)
           .catch((error: unknown) => void reportHandled(error));
         if (!isNewest()) return;
-        if (!reply || get().requestSeqById[key] !== asked || get().loadingById[key]) continue;
+        if (!reply || get().requestSeqById[key] !== asked || get().loadingById[key]) return;
         set(({ detailsById }) => {
           const tree = detailsById[workspaceId]?.tree;
           const before = folder === ROOT ? tree : findFolder(tree, folder)?.children;
           const entries = relisted(before, treeEntries(reply.files));
           return { detailsById: setWorkspaceTreeChildren(detailsById, workspaceId, folder, entries) };
         });
-      }
+      });
     },
 
     /** An agent may have changed the file since. What was read before stays in view until the new text is there. */

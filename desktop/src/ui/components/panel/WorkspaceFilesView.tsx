@@ -31,9 +31,12 @@ export function WorkspaceFilesView({ workspaceId }: { workspaceId?: string | nul
     if (id) void useWorkspaceStore.getState().loadDetails(id);
   }, [id]);
   // The agent may have made files in its turn, and the user while they looked at something else.
-  useEffect(() => {
-    if (id && lastWord !== null) void useWorkspaceStore.getState().refreshFolders(id);
-  }, [id, lastWord]);
+  const refresh = useCallback(
+    (open: string[]) => {
+      if (id && lastWord !== null) void useWorkspaceStore.getState().refreshFolders(id, open);
+    },
+    [id, lastWord],
+  );
   const readWhole = useCallback(
     (path: string) => fileService.readFile(path, id ?? '', useAppStore.getState().activeSessionId ?? ''),
     [id],
@@ -53,6 +56,7 @@ export function WorkspaceFilesView({ workspaceId }: { workspaceId?: string | nul
       files={files}
       readWhole={readWhole}
       onSelect={(file) => void fetchFileContent(id, file)}
+      refresh={refresh}
       onList={(folder) => void loadDirectory(id, folder)}
     />
   );

@@ -1,5 +1,5 @@
 import { Monitor } from 'lucide-react';
-import { useCallback, useMemo, useState } from 'react';
+import { useCallback, useEffect, useMemo, useState } from 'react';
 import { fileBaseName } from '../../../lib/format';
 import { useReading } from '../../../lib/useReading';
 import type { ViewerFile } from '../../../services/web-file-service';
@@ -35,22 +35,27 @@ export interface FileBrowserProps {
   /** Reads a file that is more than text. */
   readWhole?: (path: string) => Promise<ViewerFile>;
   onSelect: (path: string) => void;
-  /** A folder is opened whose entries are not known yet. */
+  /** Another one means that files may have come or gone; it is called with the folders that are open. */
+  refresh?: (open: string[]) => void;
+  /** A folder is opened; what is known of its entries may be old. */
   onList: (folder: string) => void;
 }
 
 /** The folders of one place above the file that is chosen in them. */
 export function FileBrowser(props: FileBrowserProps) {
-  const { tree, errorOf, machineName, rootPath, rootPathTitle, files, readWhole, onSelect, onList } = props;
+  const { tree, errorOf, machineName, rootPath, rootPathTitle, files, readWhole, onSelect, refresh, onList } = props;
   const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set());
   const [selected, setSelected] = useState<string | null>(null);
   const rows = useMemo(() => treeRows(tree ?? [], expanded, errorOf), [tree, expanded, errorOf]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is opened later is listed then.
+  useEffect(() => refresh?.(rows.flatMap((row) => ('entry' in row && row.isExpanded ? row.path : []))), [refresh]);
 
   const toggle = (path: string, entry: FileTreeEntry, wasExpanded: boolean) => {
     const next = new Set(expanded);
     if (!next.delete(path)) next.add(path);
     setExpanded(next);
-    if (!wasExpanded && !entry.children && !entry.childrenLoading) onList(path);
+    if (!wasExpanded && !entry.childrenLoading) onList(path);
   };
   const select = (path: string) => {
     setSelected(path);

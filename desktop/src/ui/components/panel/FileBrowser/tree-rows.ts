@@ -22,8 +22,8 @@ export function treeRows(
     const below = depth + 1;
     const children = treeRows(entry.children ?? [], expanded, errorOf, path, below);
     const error = errorOf(path);
-    if (entry.childrenLoading) {
-      return [row, { path: `${path}/`, depth: below, note: 'Loading...', isError: false }, ...children];
+    if (entry.childrenLoading && !entry.children) {
+      return [row, { path: `${path}/`, depth: below, note: 'Loading...', isError: false }];
     }
     return error
       ? [row, { path: `${path}/`, depth: below, note: error, isError: true }, ...children]
