@@ -1,5 +1,5 @@
 /** Chat accounts of people, served by this computer, reach their agents. */
-import { appendFileSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { appendFileSync, existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
@@ -105,6 +105,17 @@ test('what is written while the service is away or refuses for a while reaches t
   await expect.poll(() => application.output()).toContain('trying again: fetch failed');
   await control.comeBack();
   await expect.poll(() => heard().slice(10)).toEqual(['One', 'Two', 'Three']);
+
+  await control.goDown();
+  write('Four');
+  write('Five');
+  const waiting = join(folderOf('wechat'), 'kavu-waiting');
+  await expect.poll(() => readdirSync(waiting).length).toBe(2);
+  await application.quit();
+  await control.comeBack();
+  await start();
+  await expect.poll(() => heard().slice(13)).toEqual(['Four', 'Five']);
+  await expect.poll(() => readdirSync(waiting)).toEqual([]);
 });
 
 test('a file without an end is left out', async () => {
@@ -220,16 +231,34 @@ test('who logs an account out has to pair it again, unless another agent has it,
   await expect.poll(() => stateOf('whatsapp')).toMatchObject({ status: 'connected' });
 });
 
-test('the account of a deleted agent is no longer served', async () => {
-  const status = await page.evaluate(async () => {
-    const { agents, wechat } = (globalThis as PageScope).desktopBridge;
-    await agents.create('helper', {} as never, {} as never);
-    await agents.saveChannelConfig('helper', 'wechat', 'bo', {});
-    await wechat.startBridge('bo');
-    await agents.delete('helper');
-    return wechat.getStatus('bo');
-  });
-  expect(status).toEqual({ accountId: 'bo', status: 'stopped' });
+test('the account of a deleted agent is logged out of, wherever the agent was deleted', async () => {
+  const state = join(desk.userData, 'wechat', 'bo');
+  const statusOfBo = () => page.evaluate(() => (globalThis as PageScope).desktopBridge.wechat.getStatus('bo'));
+  const pairForHelper = async () => {
+    await page.evaluate(async () => {
+      const { agents, wechat } = (globalThis as PageScope).desktopBridge;
+      await agents.create('helper', {} as never, {} as never);
+      for (const account of ['ada', 'bo']) await agents.saveChannelConfig('helper', 'wechat', account, {});
+      await wechat.startBridge('bo');
+    });
+    await expect.poll(statusOfBo).toMatchObject({ status: 'qr' });
+    appendFileSync(join(state, 'phone.jsonl'), '{"do":"scan"}\n');
+    await expect.poll(statusOfBo).toMatchObject({ status: 'connected' });
+  };
+  await pairForHelper();
+  await page.evaluate(() => (globalThis as PageScope).desktopBridge.agents.delete('helper'));
+  expect(await statusOfBo()).toEqual({ accountId: 'bo', status: 'stopped' });
+  expect(readdirSync(state)).toEqual(['kavu-user']);
+  expect(await stateOf('wechat')).toMatchObject({ status: 'connected' });
+
+  await pairForHelper();
+  await application.quit();
+  const { accessToken } = service.control.issueTokens(user.userId);
+  const headers = { Authorization: `Bearer ${accessToken}` };
+  await fetch(`${service.url}/api/agents/helper`, { method: 'DELETE', headers });
+  await start();
+  await expect.poll(() => readdirSync(state)).toEqual(['kavu-user']);
+  await expect.poll(() => stateOf('wechat')).toMatchObject({ status: 'connected' });
 });
 
 test('no message goes out in the name of the next user, who has no way into the chats of the last one', async () => {
@@ -247,4 +276,29 @@ test('no message goes out in the name of the next user, who has no way into the 
   expect(arrived('whatsapp')).toHaveLength(before);
   await page.evaluate(() => (globalThis as PageScope).desktopBridge.whatsapp.startBridge('ada'));
   await expect.poll(() => stateOf('whatsapp')).toMatchObject({ status: 'qr' });
+});
+
+test('what the last user deleted while the service hung takes nothing from the next one', async () => {
+  const left = service.control.holdAnswer({ method: 'DELETE', path: '/api/agents/helper' });
+  const reachHelper = () =>
+    page.evaluate(async () => {
+      const { agents, whatsapp } = (globalThis as PageScope).desktopBridge;
+      await agents.create('helper', {} as never, {} as never);
+      await agents.saveChannelConfig('helper', 'whatsapp', 'cy', {});
+      await whatsapp.startBridge('cy');
+    });
+  const statusOfCy = () => page.evaluate(() => (globalThis as PageScope).desktopBridge.whatsapp.getStatus('cy'));
+  await reachHelper();
+  await page.evaluate(() => {
+    const scope = globalThis as PageScope & { deletion?: Promise<unknown> };
+    scope.deletion = scope.desktopBridge.agents.delete('helper').catch(String);
+  });
+  await expect.poll(() => service.control.requests('DELETE', '/api/agents/helper').length).toBeGreaterThan(0);
+  await page.evaluate(() => (globalThis as PageScope).desktopBridge.auth.clearSession());
+  await signIn(page, service, service.control.createAccount({ name: 'Cy' }).email);
+  await reachHelper();
+  await expect.poll(statusOfCy).toMatchObject({ status: 'qr' });
+  left();
+  await page.evaluate(() => (globalThis as PageScope & { deletion?: Promise<unknown> }).deletion);
+  expect(await statusOfCy()).toMatchObject({ status: 'qr' });
 });

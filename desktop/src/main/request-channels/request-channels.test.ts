@@ -28,7 +28,7 @@ vi.mock('../libs/wechat-bridge-spawner');
 vi.mock('../libs/whatsapp-bridge-spawner');
 
 import * as agents from '../libs/agent-store';
-import { getAuthHeader } from '../libs/auth';
+import { getAuthHeader, getSafeUserId } from '../libs/auth';
 import { backendFetch, bodyText, terminalCreate, updateUserConfig } from '../libs/backend-client';
 import { broadcast, getSessionStore } from '../libs/session-hub';
 import { reconcileSessionsWithServer } from '../libs/startup-sync';
@@ -131,12 +131,13 @@ test('sessions follow a change of agents, not a failed one', async () => {
 
 test('a channel that ends takes its bridge along', async () => {
   vi.mocked(agents.enabledBridgeAccounts).mockResolvedValue([]);
+  vi.mocked(getSafeUserId).mockResolvedValue('ann');
   await ask('agents:toggleChannel', 'a', 'whatsapp', 'on', true);
   await ask('agents:toggleChannel', 'a', 'whatsapp', 'off', false);
   await ask('agents:logoutChannel', 'a', 'wechat', 'out');
   await ask('agents:deleteChannelConfig', 'a', 'telegram', 'x');
-  expect(vi.mocked(stopWhatsAppBridge).mock.calls).toEqual([['off']]);
-  expect(vi.mocked(logOutOfWeChat).mock.calls).toEqual([['out']]);
+  expect(vi.mocked(stopWhatsAppBridge).mock.calls).toEqual([['off', 'ann']]);
+  expect(vi.mocked(logOutOfWeChat).mock.calls).toEqual([['out', 'ann']]);
 });
 
 test('what the page leaves out has its default', async () => {

@@ -8,7 +8,7 @@ import { reportHandled } from '../../../shared/report-handled';
 import { asPlainObject, isPlainObject, isText } from '../../../shared/values';
 import { writeFileAtomicallySync } from '../files';
 import { getMachineId } from '../system-info';
-import { agentDirIn, agentsDirIn, getUserRoot } from './folders';
+import { agentDirIn, agentsDirIn, getUserRoot, userRootOf } from './folders';
 import { backendFetch, bodyRecord } from './request';
 
 export const DESKTOP_BRIDGE_CHANNELS = ['whatsapp', 'wechat'];
@@ -63,41 +63,61 @@ export async function syncLocalDesktopBridgeConfigs(agentSlug: string): Promise<
     wanted.add(`${channel}_${accountId}.json`);
     writeLocalDesktopBridgeConfig(userRoot, slug, channel, accountId, entry.enabled !== false);
   }
-  removeFiles(folderOf(userRoot, slug), (name) => !wanted.has(name));
-}
-
-function removeFiles(folder: string, isUnwanted: (name: string) => boolean = () => true): void {
+  const folder = folderOf(userRoot, slug);
   for (const name of existsSync(folder) ? readdirSync(folder) : []) {
-    if (FILE_NAME.test(name) && isUnwanted(name)) rmSync(join(folder, name));
+    if (FILE_NAME.test(name) && !wanted.has(name)) rmSync(join(folder, name));
   }
 }
 
-/** The folder of a deleted agent stays on this computer, but its accounts must not be served for ever. */
-export async function forgetBridgeAccounts(isDeleted: (slug: string) => boolean): Promise<void> {
-  const userRoot = await getUserRoot();
+interface BridgeAccount {
+  slug: string;
+  channel: string;
+  accountId: string;
+  isEnabled: boolean;
+  file: string;
+}
+
+/** What the user's agents have on this computer, deleted ones included. */
+function bridgeAccounts(userRoot: string): BridgeAccount[] {
   const agents = agentsDirIn(userRoot);
-  for (const slug of existsSync(agents) ? readdirSync(agents) : []) {
-    if (isDeleted(slug)) removeFiles(folderOf(userRoot, slug));
+  return (existsSync(agents) ? readdirSync(agents) : []).flatMap((slug) => {
+    const folder = folderOf(userRoot, slug);
+    return (existsSync(folder) ? readdirSync(folder) : []).flatMap((name) => {
+      const channel = FILE_NAME.exec(name)?.[1];
+      const file = join(folder, name);
+      const config = channel && readConfig(file);
+      const accountId = config ? String(config.account_id ?? '').trim() : '';
+      if (!config || config.channel !== channel || !accountId) return [];
+      const isEnabled = config.enabled === true && (config.bridge_mode || 'desktop') === 'desktop';
+      return [{ slug, channel, accountId, isEnabled, file }];
+    });
+  });
+}
+
+/**
+ * The folder of a deleted agent stays on this computer, but nobody is left to use its accounts. Each that no other agent of
+ * the user has is logged out of; where that fails it is still known, and comes next time.
+ */
+export async function forgetBridgeAccounts(
+  safeUserId: string,
+  isDeleted: (slug: string) => boolean,
+  logOut: (channel: string, accountId: string) => Promise<void>,
+): Promise<void> {
+  const accounts = bridgeAccounts(userRootOf(safeUserId));
+  const kept = accounts.filter(({ slug }) => !isDeleted(slug));
+  for (const { slug, channel, accountId, file } of accounts) {
+    if (!isDeleted(slug)) continue;
+    const isShared = kept.some((other) => other.channel === channel && other.accountId === accountId);
+    if (!isShared) await logOut(channel, accountId);
+    rmSync(file, { force: true });
   }
 }
 
 /** The accounts of a channel that are switched on for any of the user's agents, each once. */
-export async function enabledBridgeAccounts(channel: string): Promise<string[]> {
-  const userRoot = await getUserRoot();
-  const agents = agentsDirIn(userRoot);
-  if (!existsSync(agents)) return [];
-  const accounts = new Set<string>();
-  for (const slug of readdirSync(agents)) {
-    const folder = folderOf(userRoot, slug);
-    for (const name of existsSync(folder) ? readdirSync(folder) : []) {
-      if (FILE_NAME.exec(name)?.[1] !== channel) continue;
-      const config = readConfig(join(folder, name));
-      const accountId = String(config?.account_id ?? '').trim();
-      const isDesktop = (config?.bridge_mode || 'desktop') === 'desktop';
-      if (config?.channel === channel && config.enabled === true && isDesktop && accountId) accounts.add(accountId);
-    }
-  }
-  return [...accounts];
+export async function enabledBridgeAccounts(channel: string, safeUserId?: string): Promise<string[]> {
+  const accounts = bridgeAccounts(safeUserId ? userRootOf(safeUserId) : await getUserRoot());
+  const enabled = accounts.filter((account) => account.channel === channel && account.isEnabled);
+  return [...new Set(enabled.map(({ accountId }) => accountId))];
 }
 
 function readConfig(path: string) {

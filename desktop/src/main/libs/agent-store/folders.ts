@@ -19,8 +19,10 @@ export async function getUserRoot(): Promise<string> {
     reportHandled(error);
   }
   if (!safeUserId) throw new Error(MISSING_USER);
-  return join(resolveUsersBase(), safeUserId);
+  return userRootOf(safeUserId);
 }
+
+export const userRootOf = (safeUserId: string): string => join(resolveUsersBase(), safeUserId);
 
 /** File browsing starts at the user's folder whatever the agent. */
 export const resolveUserRootForSlug = (_slug: string): Promise<string> => getUserRoot();

@@ -5,13 +5,12 @@ import type { AgentRecord } from '../../../shared/types';
 import {
   ensureDefaultAgentMachineBound,
   ensureLocalAgentFilesReady,
-  forgetBridgeAccounts,
   getAll,
   syncLocalDesktopBridgeConfigs,
 } from '../agent-store';
-import { currentUserId } from '../auth';
+import { currentUserId, getSafeUserId } from '../auth';
 import { fetchDefaultThread } from '../backend-client';
-import { withBridgesInStep } from '../channel-bridges/in-step';
+import { logOutOfDeletedAgents, withBridgesInStep } from '../channel-bridges/in-step';
 import { listThread } from '../startup-sync';
 import { ensureDefaultUserScopeMachineId } from '../user-config';
 
@@ -48,13 +47,17 @@ async function makeReady(prefix: string, userId: string | null): Promise<boolean
       ensureLocalAgentFilesReady(agent.slug, agent),
     );
     const known = new Set(all.map(({ slug }) => slug));
-    const isSynced = await withBridgesInStep(async () => {
-      // By now it may be the next user, whose agents these are not.
-      if ((await currentUserId()) === userId) await forgetBridgeAccounts((slug) => !known.has(slug));
-      return forAll(agents, `${prefix} Failed to sync local desktop bridge configs for`, ({ slug }) =>
+    const isSynced = await withBridgesInStep(() =>
+      forAll(agents, `${prefix} Failed to sync local desktop bridge configs for`, ({ slug }) =>
         syncLocalDesktopBridgeConfigs(slug),
-      );
-    });
+      ),
+    );
+    // Only now it is known whether an account of a deleted agent has gone over to another one.
+    const safeUserId = isSynced && (await getSafeUserId());
+    // By now it may be the next user, whose agents these are not.
+    if (safeUserId && (await currentUserId()) === userId) {
+      await logOutOfDeletedAgents(safeUserId, (slug) => !known.has(slug));
+    }
     const hasThreads = await forAll(agents, `${prefix} Failed to ensure main thread for`, async ({ slug }) => {
       const { thread_id } = await fetchDefaultThread(slug);
       await listThread(thread_id);

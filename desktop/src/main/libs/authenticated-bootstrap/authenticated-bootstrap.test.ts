@@ -22,17 +22,20 @@ const { noteNow } = vi.hoisted(() => ({
 }));
 
 vi.mock('../../main-window', () => ({ pushToMainWindow: noteNow('push') }));
-vi.mock('../channel-bridges/in-step', () => ({ withBridgesInStep: (sync: () => Promise<boolean>) => sync() }));
+vi.mock('../channel-bridges/in-step', () => ({
+  withBridgesInStep: (sync: () => Promise<boolean>) => sync(),
+  logOutOfDeletedAgents: async () => undefined,
+}));
 vi.mock('../auth', () => ({
   initAuth: note('initAuth'),
   getToken: async () => answers.token,
   currentUserId: async () => answers.user,
+  getSafeUserId: async () => answers.user,
 }));
 vi.mock('../agent-store', () => ({
   ensureDefaultAgentMachineBound: note('bind'),
   getAll: note('agents'),
   ensureLocalAgentFilesReady: note('files'),
-  forgetBridgeAccounts: async () => undefined,
   syncLocalDesktopBridgeConfigs: note('configs'),
 }));
 vi.mock('../backend-client', () => ({

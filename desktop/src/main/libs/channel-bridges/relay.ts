@@ -38,8 +38,11 @@ export interface MessageSource {
   isWanted: () => boolean;
 }
 
-/** Never fails: a message that the service refuses, or that it can't be brought in time, is given up. */
-export async function relayInboundMessage(source: MessageSource, read: () => InboundMessage): Promise<void> {
+/**
+ * Never fails: a message that the service refuses, or that it can't be brought in time, is given up. False if it still waits,
+ * because its user has gone.
+ */
+export async function relayInboundMessage(source: MessageSource, read: () => InboundMessage): Promise<boolean> {
   const { channel, accountId, arrivedAt, isWanted } = source;
   const tag = `[${channel}-bridge:${accountId}]`;
   try {
@@ -50,10 +53,12 @@ export async function relayInboundMessage(source: MessageSource, read: () => Inb
       try {
         authorization = await authorize();
         if (media && isWanted()) stored ??= await storeMedia(source, media, authorization, tag);
-        if (!isWanted()) return;
+        if (!isWanted()) return false;
         const path = `/api/channels/${channel}/bridge-inbound`;
-        return await backendCall(path, { method: 'POST', body: body(stored ?? {}), authorization });
+        await backendCall(path, { method: 'POST', body: body(stored ?? {}), authorization });
+        return true;
       } catch (error) {
+        if (!isWanted()) return false;
         // Without a token nothing was sent yet: it can't be renewed now, or the user is just leaving.
         const isPassing = !authorization || mayBeSentAgain(error, body({}).id !== undefined);
         if (!isPassing || isLate(arrivedAt)) throw error;
@@ -63,9 +68,11 @@ export async function relayInboundMessage(source: MessageSource, read: () => Inb
         await pause(rest ?? PAUSES_MS[Math.min(attempt, PAUSES_MS.length - 1)], undefined, { ref: false });
       }
     }
+    return false;
   } catch (error) {
     reportHandled(error);
     console.error(`${tag} Failed to relay inbound message:`, error);
+    return true;
   }
 }
 

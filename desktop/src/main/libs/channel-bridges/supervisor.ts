@@ -3,7 +3,7 @@
  * what it is given. Both sides speak in lines of JSON. What the networks differ in, each brings along.
  */
 import type { ChildProcess } from 'node:child_process';
-import { existsSync } from 'node:fs';
+import { existsSync, rmSync } from 'node:fs';
 import { setTimeout as pause } from 'node:timers/promises';
 import { app } from '../../../platform';
 import { keyedQueue } from '../../../shared/async';
@@ -20,6 +20,7 @@ import { isRecordedProgram, openProcessFile, type ProcessRecord } from '../proce
 import { getScriptHostSpawnConfig, productScript } from '../script-host-runtime';
 import { accountFolder, forgetSignIn, openAccountFolder } from './account-folder';
 import { type InboundMessage, relayInboundMessage } from './relay';
+import { keepMessage, waitingMessages } from './waiting-messages';
 
 export type BridgeChannel = 'wechat' | 'whatsapp';
 
@@ -33,6 +34,8 @@ const BACK_POLL_MS = 200;
 export interface RunningBridge extends Omit<ChannelBridgeStatus, 'pid'> {
   process: ChildProcess;
   startedAt: number;
+  /** Whose account it serves. */
+  userId: string;
 }
 
 type Details = Pick<RunningBridge, 'error' | 'connectedJid' | 'connectedName'>;
@@ -101,17 +104,16 @@ export class ChannelBridges {
     return this.inTurn(accountId, () => this.startIn(era, accountId));
   };
 
-  readonly stop = (accountId: string): Promise<void> => this.inTurn(accountId, () => this.stopIn(accountId));
+  /** With a user, only theirs: the next one may have an account of the same name. */
+  readonly stop = (accountId: string, userId?: string): Promise<void> =>
+    this.inTurn(accountId, () => this.stopIn(accountId, userId));
 
-  /** Whoever starts the account again has to pair it anew. */
-  readonly logOut = async (accountId: string): Promise<void> => {
-    // Who asked for it: by the time that the bridge has ended it may be the next user.
-    const userId = await signedInUser();
-    await this.inTurn(accountId, async () => {
-      await this.stopIn(accountId);
+  /** Whoever starts the user's account again has to pair it anew. */
+  readonly logOut = (accountId: string, userId: string): Promise<void> =>
+    this.inTurn(accountId, async () => {
+      await this.stopIn(accountId, userId);
       await forgetSignIn(this.kind.channel, accountId, userId);
     });
-  };
 
   readonly stopAll = async (): Promise<void> => {
     console.log(`[${this.name}] Stopping all ${this.running.size} bridge(s)`);
@@ -124,7 +126,7 @@ export class ChannelBridges {
   readonly status = (accountId: string): ChannelBridgeStatus => {
     const bridge = this.running.get(accountId);
     if (!bridge) return { accountId, status: 'stopped' };
-    const { process, ...status } = bridge;
+    const { process, userId, ...status } = bridge;
     return { ...status, pid: process.pid };
   };
 
@@ -244,9 +246,10 @@ export class ChannelBridges {
     pushToMainWindow(`${this.kind.channel}:status`, { accountId, status, ...details });
   }
 
-  private async stopIn(accountId: string): Promise<void> {
-    this.fallen.delete(accountId);
+  private async stopIn(accountId: string, userId?: string): Promise<void> {
     const bridge = this.running.get(accountId);
+    if (userId !== undefined && bridge?.userId !== userId) return;
+    this.fallen.delete(accountId);
     if (bridge) await this.end(bridge);
   }
 
@@ -262,8 +265,9 @@ export class ChannelBridges {
     const missing = `Bundled helper runtime or ${this.name} CLI not found at ${script}`;
     console.log(`[${this.name}] Spawning bridge for account ${accountId}\n  folder: ${folder}\n  cli: ${script}`);
     const child = await startChildProgram(getScriptHostSpawnConfig(script, args, env), { missing });
-    const bridge: RunningBridge = { process: child, accountId, status: 'connecting', startedAt: Date.now() };
-    this.follow(bridge, era);
+    const bridge: RunningBridge = { process: child, accountId, userId, status: 'connecting', startedAt: Date.now() };
+    for (const { message, file } of waitingMessages(folder)) this.relay(message, accountId, era, file);
+    this.follow(bridge, era, folder);
     // Its user has gone while it started.
     if (era !== this.era) return this.end(bridge);
     this.running.set(accountId, bridge);
@@ -271,7 +275,7 @@ export class ChannelBridges {
     this.tell(accountId, 'connecting');
   }
 
-  private follow(bridge: RunningBridge, era: object): void {
+  private follow(bridge: RunningBridge, era: object, folder: string): void {
     const { process: child, accountId } = bridge;
     const tag = `[${this.name}:${accountId}]`;
     const isCurrent = () => this.running.get(accountId) === bridge;
@@ -281,8 +285,10 @@ export class ChannelBridges {
       const line = text.trim() && this.parse(text.trim(), tag);
       if (!line) return;
       // What has arrived goes on its way also when its bridge has just ended, but never in another user's name.
-      if (line.type === 'message') this.relay(line, accountId, isWanted);
-      else if (isCurrent()) this.kind.onLine(line, bridge);
+      if (line.type === 'message') {
+        // One without an id could go out twice.
+        this.relay(line, accountId, era, line.id === undefined ? undefined : keepMessage(folder, line));
+      } else if (isCurrent()) this.kind.onLine(line, bridge);
     });
     readChildLines(child.stderr, (line) => line.trim() && console.log(`${tag} ${line.trim()}`));
 
@@ -327,11 +333,15 @@ export class ChannelBridges {
   }
 
   /** One message after the other, so that a picture isn't overtaken by the words about it. */
-  private relay(line: Fields, accountId: string, isWanted: () => boolean): void {
+  private relay(message: Fields, accountId: string, era: object, file?: string): void {
+    const isWanted = () => era === this.era;
     const source = { channel: this.kind.channel, accountId, isWanted, arrivedAt: performance.now() };
-    void this.inTurn(`message ${accountId}`, () =>
-      relayInboundMessage(source, () => this.kind.toInbound(line, accountId)),
-    );
+    void this.inTurn(`message ${accountId}`, async () => {
+      // A bridge that comes back finds those again that are on their way already.
+      if (file && !existsSync(file)) return;
+      const isDone = await relayInboundMessage(source, () => this.kind.toInbound(message, accountId));
+      if (file && isDone) rmSync(file, { force: true });
+    });
   }
 
   private failRequests(reason: keyof ChannelKind['failures'], accountId?: string): void {
