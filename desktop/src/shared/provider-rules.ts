@@ -23,22 +23,22 @@ export function getActivationModel(settings: LlmSettings, id: string): string | 
   const assigned = codingModel(settings, id);
   const provider = providerOf(settings, id);
   if (assigned || !provider || !isLLMProvider(provider.provider)) return assigned;
-  return provider.defaultModel?.trim() || undefined;
+  return ownModel(provider);
 }
 
+const ownModel = (provider?: ProviderConfig): string | undefined => provider?.defaultModel?.trim() || undefined;
 const needsModel = ({ provider }: ProviderConfig): boolean => PROVIDERS_REQUIRING_MODEL.includes(provider);
 const isEachRoleAssigned = ({ roleOverrides }: LlmSettings): boolean =>
   MODEL_ROLES.every((role) => roleOverrides[role]);
 
 /**
- * When a provider that needs a model becomes active, coding is assigned to its own model. No screen shows that, so it
- * follows when the model is changed, and goes when another provider becomes active.
+ * The model at which coding stands since a provider that needs one has become active. No screen shows that, so it follows
+ * when the provider's own model is changed, and goes when another provider becomes active.
  */
-function isAssignedByActivation(settings: LlmSettings): boolean {
+function activatedModel(settings: LlmSettings): string | undefined {
   const active = providerOf(settings, settings.activeProviderId ?? '');
-  if (!active || !needsModel(active) || isEachRoleAssigned(settings)) return false;
-  const model = codingModel(settings, active.id);
-  return model !== undefined && model === active.defaultModel?.trim();
+  if (!active || !needsModel(active) || isEachRoleAssigned(settings)) return undefined;
+  return codingModel(settings, active.id);
 }
 
 const withCodingAt = (settings: LlmSettings, providerId: string, model: string): LlmSettings => ({
@@ -49,8 +49,9 @@ const withCodingAt = (settings: LlmSettings, providerId: string, model: string):
 /** The first provider that can work by itself becomes the active one. */
 export function withProvider(settings: LlmSettings, provider: ProviderConfig): LlmSettings {
   const { id } = provider;
-  const model = provider.defaultModel?.trim();
-  const follows = settings.activeProviderId === id && isAssignedByActivation(settings);
+  const model = ownModel(provider);
+  const isChanged = model !== ownModel(providerOf(settings, id));
+  const follows = isChanged && settings.activeProviderId === id && activatedModel(settings) !== undefined;
   const saved = {
     ...(follows && model ? withCodingAt(settings, id, model) : settings),
     providers: { ...settings.providers, [id]: provider },
@@ -76,8 +77,10 @@ export function withActiveProvider(settings: LlmSettings, id: string): LlmSettin
   const provider = providerOf(settings, id);
   if (!provider) throw new Error(`Provider ${id} not found`);
   if (!isLLMProvider(provider.provider)) throw new Error('Only LLM providers can be set as active');
-  const isLeft = settings.activeProviderId !== id && isAssignedByActivation(settings);
-  const active = { ...(isLeft ? withoutRole(settings, 'coding') : settings), activeProviderId: id };
+  const former = settings.activeProviderId ?? '';
+  const left = former === id ? undefined : activatedModel(settings);
+  const isOver = left !== undefined && left === ownModel(providerOf(settings, former));
+  const active = { ...(isOver ? withoutRole(settings, 'coding') : settings), activeProviderId: id };
   if (!needsModel(provider) || isEachRoleAssigned(settings)) return active;
   const model = getActivationModel(settings, id);
   if (!model) throw new Error('This provider requires a model/deployment name before it can be active');

@@ -156,6 +156,10 @@ test('coding works with the model of the active provider, also once that or the 
   expect(await coding()).toEqual({ providerId: 'home', model: 'small' });
   await store.saveProvider(provider('home', 'ollama', { defaultModel: 'large' }));
   expect(await coding()).toEqual({ providerId: 'home', model: 'large' });
+  // An earlier build left it behind.
+  await store.setRoleOverride('coding', { providerId: 'home', model: 'small' });
+  await store.saveProvider(provider('home', 'ollama', { defaultModel: 'huge' }));
+  expect(await coding()).toEqual({ providerId: 'home', model: 'huge' });
   await store.setActiveProvider('mine');
   expect(await coding()).toBeUndefined();
   // What was assigned on purpose stays.
