@@ -264,9 +264,12 @@ test('an edit outlives what the agent writes meanwhile, and a save that fails', 
 });
 
 test("the project's own files can be looked through, also after a listing has failed", async () => {
-  service.control.fail({ path: /^\/api\/workspace\/.*\/files/, status: 409, body: { detail: 'The computer sleeps' } });
+  const path = /^\/api\/workspace\/.*\/files/;
+  const body = { detail: 'The computer sleeps' };
+  const wake = service.control.fail({ path, status: 409, body, times: Number.POSITIVE_INFINITY });
   await page.locator('#right-panel [role="tab"]').click();
   await expect.poll(panel).toMatch(/party.*The computer sleepsRetryClick a file to view$/);
+  wake();
   await press(page, 'Retry');
   await page.locator(`${PANEL} button::-p-text(notes)`).click();
   await page.waitForSelector(`${PANEL} button::-p-text(plan.md)`);

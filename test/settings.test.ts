@@ -68,9 +68,10 @@ test('a name saves itself when its field is left; one that is refused stays, wit
 });
 
 test('the profile is shared as a QR code, which can be kept as a picture', async () => {
-  service.control.fail({ path: '/api/user/profile/share-link', status: 503 });
+  const answer = service.control.fail({ path: '/api/user/profile/share-link', status: 503, times: ALWAYS });
   await press(page, 'Show my QR code');
   await see("We couldn't prepare your profile link");
+  answer();
   await press(page, 'Retry');
   await page.waitForSelector('img[alt="QR code for @ada-l"]');
   expect(await accessibilityFaults(page, '[role="dialog"]')).toEqual([]);
@@ -99,9 +100,10 @@ test('the profile is shared as a QR code, which can be kept as a picture', async
 });
 
 test('e-mails are chosen one by one; a refused choice goes back and says so at its place', async () => {
-  service.control.fail({ method: 'GET', path: '/api/user/profile', status: 503 });
+  const answer = service.control.fail({ method: 'GET', path: '/api/user/profile', status: 503, times: ALWAYS });
   await open('Notifications');
   await see('Your profile could not be loaded');
+  answer();
   await press(page, 'Try again');
   await press(page, 'Customize Payments');
   await flip('Payments');
@@ -115,9 +117,10 @@ test('e-mails are chosen one by one; a refused choice goes back and says so at i
 });
 
 test('10,000 calls are read page by page, and a page is saved as a table that runs nothing', async () => {
-  service.control.fail({ path: '/api/usage/overview', status: 503 });
+  const answer = service.control.fail({ path: '/api/usage/overview', status: 503, times: ALWAYS });
   await open('Usage');
   await see('Could not load usage');
+  answer();
   await press(page, 'Try again');
   await see('Porto in spring');
   expect(await accessibilityFaults(page)).toEqual([]);

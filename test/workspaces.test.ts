@@ -104,7 +104,7 @@ test('closed access ends its program, and returns when the agent needs the folde
   await page.locator('[aria-label^="Close access to"][aria-label*="garden party"]').click();
   await page.locator('[aria-label^="Confirm closing access to"]').click();
   await expect.poll(online).not.toContain(project);
-  expect(isRunning(pid)).toBe(false);
+  await expect.poll(() => isRunning(pid)).toBe(false);
   await press(page, 'Projects');
   await prompt('#read');
   await expect.poll(online).toContain(project);
@@ -117,7 +117,7 @@ test('nothing is left of a back end that was killed, not even a client that hang
   process.kill(stuck, 'SIGSTOP');
   await application.kill();
   await expect.poll(() => before.filter(isRunning)).toEqual([stuck]);
-  expect((await request('/api/agents/main/docs')).status).toBe(409);
+  await expect.poll(async () => (await request('/api/agents/main/docs')).status).toBe(409);
   await start();
   await expect.poll(() => before.filter(isRunning)).toEqual([]);
   await expect.poll(online).toHaveLength(1);

@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { type LocalService, startService } from '../../service';
+import { isTaken } from '../conversation-page';
 import { type Client, startClient } from './client';
 import { ofEvents, ofPage, ofService } from './transcript';
 
@@ -109,10 +110,10 @@ test.each([
   ['has failed', '#wait #error'],
 ])('a prompt that waits behind a turn which %s, after a restart', async (_, turn) => {
   await startSignedIn();
+  service.control.clearRequests();
   const id = await client.start(turn);
   await client.continue(id, 'And then this');
-  const isWaiting = () => client.session(id)?.queuedPrompts.some(({ content }) => content === 'And then this');
-  await client.until(isWaiting);
+  await isTaken(service.control, 'And then this');
   if (turn.includes('#error')) {
     service.control.release(id);
     await client.until(() => client.session(id)?.status === 'idle');
@@ -123,7 +124,7 @@ test.each([
   await client.resume();
   await client.showPage();
   await client.open(id);
-  await client.until(isWaiting);
+  await client.until(() => client.session(id)?.queuedPrompts.some(({ content }) => content === 'And then this'));
 });
 
 test('what happened elsewhere while the application was closed', async () => {

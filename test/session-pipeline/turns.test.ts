@@ -1,7 +1,8 @@
 import { syncBuiltinESMExports } from 'node:module';
 import timers from 'node:timers/promises';
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { LocalService } from '../../service';
+import { isTaken } from '../conversation-page';
 import { type Client, startSignedIn } from './client';
 import { ofEvents, ofPage, ofService } from './transcript';
 
@@ -31,16 +32,16 @@ async function expectSameTranscript(id: string): Promise<void> {
   expect(ofPage(client.session(id)?.messages)).toEqual(transcript);
 }
 
-/** Makes the waits between two looks at the service shorter, or endless; gives the way back. */
-function changePauses(change: (ms?: number) => number | undefined): () => void {
+/** Makes the waits between two looks at the service shorter, or endless, as long as the test runs. */
+function changePauses(change: (ms?: number) => number | undefined): void {
   const { setTimeout: pause } = timers;
   const changed = ((ms, ...rest) => pause(change(ms), ...rest)) as typeof pause;
   const pauses = vi.spyOn(timers, 'setTimeout').mockImplementation(changed);
   syncBuiltinESMExports();
-  return () => {
+  onTestFinished(() => {
     pauses.mockRestore();
     syncBuiltinESMExports();
-  };
+  });
 }
 const ENDLESS = 3_600_000;
 
@@ -132,7 +133,7 @@ test('a second prompt while the first is worked on', async () => {
   const id = await client.start('One #command #wait');
   await client.until(() => client.session(id)?.messages.some(({ type }) => type === 'user'));
   await client.continue(id, 'Two #read');
-  await client.until(() => client.events.some(({ type }) => type === 'stream.user_message_pending'));
+  await isTaken(service.control, 'Two #read');
   service.control.release(id);
   await expectSameTranscript(id);
   expect(client.session(id)?.queuedPrompts).toEqual([]);
@@ -194,17 +195,18 @@ test('a turn that is over before the prompt has its answer, and whose stream was
 
 test('a prompt whose connection has died without a sign goes again, and holds up no other', async () => {
   const limit = AbortSignal.timeout.bind(AbortSignal);
-  const limits = vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => limit(ms >= 10_000 ? 300 : ms));
+  const limits = vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => limit(ms >= 5000 ? 300 : ms));
+  onTestFinished(() => limits.mockRestore());
   service.control.fail({ path: '/api/chat/message', delayMs: 3_600_000 });
   const id = await client.start('Into the void');
   await client.continue(id, 'And one behind it');
   await expect.poll(() => prompts(id).length, { timeout: 10_000 }).toBe(2);
-  service.control.fail({ path: '/api/agents/main', delayMs: 3_600_000 });
+  const letGo = service.control.hold({ path: '/api/agents/main' });
   await client.continue(id, 'Not heard by anyone');
   expect(client.events.findLast(({ type }) => type === 'prompt.returned')?.payload).toMatchObject({
     prompt: 'Not heard by anyone',
   });
-  limits.mockRestore();
+  letGo();
   await service.control.settled(id);
   const transcript = ofService(service.control.transcript(id));
   await expect.poll(() => ofPage(client.session(id)?.messages), { timeout: 10_000 }).toEqual(transcript);
@@ -264,12 +266,12 @@ test('stopped and deleted before the service has taken the prompt', async () => 
 
 test('an error leaves queued prompts waiting, and the session at rest', async () => {
   let isLongPause = false;
-  const restorePauses = changePauses((ms) => {
+  changePauses((ms) => {
     isLongPause ||= ms === 4000;
     return ms === 2000 ? 20 : ms === 4000 ? ENDLESS : ms;
   });
   const id = await client.start('#command #wait #error-always');
-  const queueAnnounced = (seen = 0) =>
+  const queueAnnounced = (seen: number) =>
     client.until(() =>
       client.events
         .slice(seen)
@@ -277,7 +279,7 @@ test('an error leaves queued prompts waiting, and the session at rest', async ()
     );
   await client.until(() => client.session(id)?.messages.some(({ type }) => type === 'user'));
   await client.continue(id, 'Later');
-  await queueAnnounced();
+  await isTaken(service.control, 'Later');
   const seen = client.events.length;
   service.control.release(id);
   await client.idle(id);
@@ -289,7 +291,6 @@ test('an error leaves queued prompts waiting, and the session at rest', async ()
   await expect.poll(() => isLongPause).toBe(true);
   await client.continue(id, '#wait');
   await service.control.streamOpened(id);
-  restorePauses();
 });
 
 test('a stop that the service refuses leaves the session running', async () => {
@@ -307,7 +308,7 @@ test('a turn that begins before the answer to a stop has come is shown at work, 
   const ends = vi.spyOn(globalThis, 'setTimeout');
   const sooner = (run: () => void, ms?: number, ...args: []) => later(run, ms === 5000 ? 100 : ms, ...args);
   ends.mockImplementation(sooner as typeof later);
-  const restorePauses = changePauses((ms) => (ms === 2000 ? ENDLESS : ms));
+  changePauses((ms) => (ms === 2000 ? ENDLESS : ms));
   const id = await client.start('#wait');
   await service.control.streamOpened(id);
   const letGo = service.control.holdAnswer({ path: '/api/chat/stop' });
@@ -323,7 +324,6 @@ test('a turn that begins before the answer to a stop has come is shown at work, 
   // The end that is expected of the first turn's stream closes this one.
   await expect.poll(streams).toBeGreaterThan(before);
   ends.mockRestore();
-  restorePauses();
   service.control.release(id);
   await expectSameTranscript(id);
 });

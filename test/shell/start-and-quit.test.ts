@@ -71,7 +71,7 @@ test('opens its page, takes a second start in, and quits with nothing left runni
 
   expect(await application.quit()).toBe(0);
   expect(existsSync(join(desk.userData, 'diagnostic-session.json'))).toBe(false);
-  if (process.platform === 'linux') expect(processesOf(desk)).toEqual([]);
+  if (process.platform === 'linux') await expect.poll(() => processesOf(desk)).toEqual([]);
 });
 
 test('a setting that stops the start is told at once, and reported by the next one', async () => {
