@@ -1,4 +1,4 @@
-import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { rename, rm, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { keyedQueue } from '../../shared/async';
@@ -40,4 +40,18 @@ export function writeFileAtomicallySync(target: string, bytes: string | Uint8Arr
     rmSync(temporary, { force: true });
     throw error;
   }
+}
+
+/** More than anybody reads. */
+const LARGEST_TEXT = 50 * 1024 * 1024;
+
+/**
+ * The text of a file in a folder where agents, too, make what they like. A pipe or a device would never end, and nothing else
+ * would work meanwhile.
+ */
+export function readTextFileSync(path: string): string {
+  const about = statSync(path);
+  if (!about.isFile()) throw new Error('This is not a file that can be read.');
+  if (about.size > LARGEST_TEXT) throw new Error('This file is too large to be shown.');
+  return readFileSync(path, 'utf8');
 }

@@ -59,6 +59,7 @@ test('what could run is only shown', async () => {
   mkdirSync(join(folder, 'Game.app'));
   const script = file('run', 'echo', 0o755);
   symlinkSync(script, join(folder, 'Letter.pdf'));
+  symlinkSync('/dev/null', join(folder, 'endless.txt'));
   const programs = [
     file('Invoice.pdf.EXE'),
     file('setup.msi '),
@@ -68,6 +69,7 @@ test('what could run is only shown', async () => {
     script,
     join(folder, 'Letter.pdf'),
     join(folder, 'Game.app'),
+    join(folder, 'endless.txt'),
   ];
   for (const path of programs) await openExternal(`${path}`);
   expect(opened).toEqual(programs.map((path) => `show ${path}`));

@@ -54,6 +54,8 @@ async function canRun(path: string): Promise<boolean> {
   const name = (basename(target).split(':')[0] ?? '').replace(/[. ]+$/, '');
   const extension = extname(name).slice(1).toLowerCase();
   if (info.isDirectory()) return BUNDLES.has(extension);
+  // A pipe or a device: whoever looks into it may wait for ever.
+  if (!info.isFile()) return true;
   if (PROGRAMS.has(extension)) return true;
   // Some file systems mark every file as executable; only then does the content decide.
   return process.platform !== 'win32' && (info.mode & 0o111) !== 0 && (!extension || (await beginsLikeProgram(target)));

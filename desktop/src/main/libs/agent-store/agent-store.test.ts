@@ -1,4 +1,14 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs';
 import { createServer, type IncomingMessage, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -203,6 +213,22 @@ test("an agent's new thread is used also when it could not be stored, and that i
   expect(await store.ensureDedicatedThread('ada')).toBe('t1');
   expect(logged.mock.lastCall?.[1]).toMatchObject({ message: 'Read only' });
   logged.mockRestore();
+});
+
+test('whatever an agent leaves in its folder, the rest is listed and nothing is read without an end', async () => {
+  const place = join(folder('ada'), 'workspace');
+  mkdirSync(place, { recursive: true });
+  writeFileSync(join(place, 'plan.md'), 'Plan');
+  writeFileSync(join(place, 'vast.log'), '');
+  truncateSync(join(place, 'vast.log'), 2 ** 33);
+  symlinkSync('loop', join(place, 'loop'));
+  symlinkSync('/dev/null', join(place, 'device'));
+  const { files } = await store.listFiles('ada', 'agents/ada/workspace');
+  expect(files.map(({ name }) => name)).toEqual(['device', 'loop', 'plan.md', 'vast.log']);
+  const read = (name: string) => store.readFile('ada', `agents/ada/workspace/${name}`);
+  expect(await read('plan.md')).toBe('Plan');
+  await expect(read('device')).rejects.toThrow('not a file that can be read');
+  await expect(read('vast.log')).rejects.toThrow('too large');
 });
 
 test('a page of the network in between is no answer', async () => {

@@ -2,11 +2,11 @@
  * Messaging accounts that a program on this computer serves: one small file each in the agent's folder tells which of
  * them start by themselves, also while the service is away.
  */
-import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { reportHandled } from '../../../shared/report-handled';
 import { asPlainObject, isPlainObject, isText } from '../../../shared/values';
-import { writeFileAtomicallySync } from '../files';
+import { readTextFileSync, writeFileAtomicallySync } from '../files';
 import { getMachineId } from '../system-info';
 import { agentDirIn, agentsDirIn, getUserRoot, userRootOf } from './folders';
 import { backendFetch, bodyRecord } from './request';
@@ -108,8 +108,13 @@ export async function forgetBridgeAccounts(
   for (const { slug, channel, accountId, file } of accounts) {
     if (!isDeleted(slug)) continue;
     const isShared = kept.some((other) => other.channel === channel && other.accountId === accountId);
-    if (!isShared) await logOut(channel, accountId);
-    rmSync(file, { force: true });
+    try {
+      if (!isShared) await logOut(channel, accountId);
+      rmSync(file, { force: true });
+    } catch (error) {
+      reportHandled(error);
+      console.error(`[agents] Failed to log out of ${channel} ${accountId} of the deleted agent ${slug}:`, error);
+    }
   }
 }
 
@@ -122,7 +127,7 @@ export async function enabledBridgeAccounts(channel: string, safeUserId?: string
 
 function readConfig(path: string) {
   try {
-    return asPlainObject(JSON.parse(readFileSync(path, 'utf8')));
+    return asPlainObject(JSON.parse(readTextFileSync(path)));
   } catch (error) {
     reportHandled(error);
     return null;

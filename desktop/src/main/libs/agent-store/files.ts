@@ -1,9 +1,10 @@
 /** Browsing the signed-in user's folder. Nothing outside it is listed or read. */
-import { existsSync, lstatSync, mkdirSync, readdirSync, readFileSync, statSync } from 'node:fs';
+import { existsSync, lstatSync, mkdirSync, readdirSync, type Stats, statSync } from 'node:fs';
 import { isAbsolute, join, relative, resolve } from 'node:path';
 import { system } from '../../../platform';
 import { reportHandled } from '../../../shared/report-handled';
 import type { AgentFileListing, FileNode } from '../../../shared/types';
+import { readTextFileSync } from '../files';
 import { getAgentsDir, resolveUserRootForSlug } from './folders';
 
 async function confine(slug: string, relPath: string): Promise<{ root: string; target: string }> {
@@ -25,19 +26,29 @@ export function listDir(folder: string): FileNode[] {
   if (!existsSync(folder)) return [];
   const nodes = readdirSync(folder)
     .filter((name) => !name.startsWith('.'))
-    .map((name): FileNode => {
-      const path = join(folder, name);
-      // A link that leads nowhere has only a size of its own.
-      const about = statSync(path, { throwIfNoEntry: false }) ?? lstatSync(path);
-      return about.isDirectory() ? { name, type: 'dir' } : { name, type: 'file', size: about.size };
+    .flatMap((name): FileNode[] => {
+      const about = aboutEntry(join(folder, name));
+      if (!about) return [];
+      return [about.isDirectory() ? { name, type: 'dir' } : { name, type: 'file', size: about.size }];
     });
   return nodes.sort((a, b) => (a.type === b.type ? a.name.localeCompare(b.name) : a.type === 'dir' ? -1 : 1));
+}
+
+/** A link that leads nowhere, or to itself, has only a size of its own; what has gone meanwhile has none. */
+function aboutEntry(path: string): Stats | undefined {
+  try {
+    const about = statSync(path, { throwIfNoEntry: false });
+    if (about) return about;
+  } catch (error) {
+    reportHandled(error);
+  }
+  return lstatSync(path, { throwIfNoEntry: false });
 }
 
 export async function readFile(slug: string, relPath: string): Promise<string> {
   const { target } = await confine(slug, relPath);
   if (!existsSync(target)) throw new Error('File not found');
-  return readFileSync(target, 'utf8');
+  return readTextFileSync(target);
 }
 
 /** Opens the agents folder in the system's file manager; the outcome is only logged. */

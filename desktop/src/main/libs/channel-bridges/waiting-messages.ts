@@ -2,11 +2,10 @@
  * Messages that the service doesn't have yet, each in a file beside its account's sign-in. So they outlive a quit, go out for
  * that account of that user alone, and are gone once somebody logs out of it.
  */
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { reportHandled } from '../../../shared/report-handled';
 import { asPlainObject, type Fields } from '../../../shared/values';
-import { writeFileAtomicallySync } from '../files';
 
 const NAME = /^\d+\.json$/;
 const placeIn = (accountFolder: string): string => join(accountFolder, 'kavu-waiting');
@@ -17,9 +16,12 @@ let last = 0;
 export function keepMessage(accountFolder: string, message: Fields): string | undefined {
   // Their names tell the order.
   last = Math.max(last + 1, Date.now());
-  const file = join(placeIn(accountFolder), `${last}.json`);
+  const place = placeIn(accountFolder);
+  const file = join(place, `${last}.json`);
   try {
-    writeFileAtomicallySync(file, JSON.stringify(message), 0o600);
+    mkdirSync(place, { recursive: true, mode: 0o700 });
+    // Hundreds may come at once, so none waits for the disk. One that is cut short by a crash is no message.
+    writeFileSync(file, JSON.stringify(message), { mode: 0o600 });
     return file;
   } catch (error) {
     reportHandled(error);
