@@ -123,6 +123,25 @@ test('a conversation gets access to folders, works in one of them and gives one 
   expect(control.requests('POST', /workspaces\/select/).at(-1)?.path).toContain(threadId);
 });
 
+test('whoever stands at the top can read on, however they came there', async () => {
+  const { email, userId } = service.control.createAccount();
+  service.control.seedThread(userId, { title: 'A long day', messages: 200 });
+  await signIn(page, service, email);
+  await shows(talk.transcript).toContain('Answer 200');
+  const view = (await page.$('section[aria-label="Transcript"]'))!;
+  // Not by the reader's hand, and right after the view was led to its end.
+  await view.evaluate(async (area) => {
+    dispatchEvent(new Event('resize'));
+    for (let frames = 0; frames < 20; frames++) {
+      area.scrollTop = 0;
+      await new Promise(requestAnimationFrame);
+    }
+  });
+  await view.hover();
+  await page.mouse.wheel({ deltaY: -100 });
+  await shows(talk.transcript).toContain('Prompt 99\n');
+});
+
 test('a window that is taller than a page of messages loads the next one by itself', async () => {
   const { email, userId } = service.control.createAccount();
   service.control.seedThread(userId, { title: 'Short lines', messages: 120 });

@@ -14,6 +14,9 @@ test.each([
   ['db://evil.example:1,b:2/x?to=@good.example', 'db://evil.example:1,b:2/x?to=@good.example'],
   ['db://app:x@evil.example,b@good.example/x', 'db://app@evil.example,b@good.example/x'],
   ['jdbc:db://evil.example:1433;user=a@good.example', 'jdbc:db://evil.example:1433;user=a@good.example'],
+  ['https://u:p@evil.example\\@good.example/', 'https://u@evil.example\\@good.example'],
+  ['https://evil.example:80\\@good.example/', 'https://evil.example:80\\@good.example'],
+  ['db://app:x\\y@db.example', 'db://app@db.example'],
   ['postgresql://host:5432/db', 'postgresql://host:5432/db'],
   ['no address', 'no address'],
 ])('%s', (url, shown) => expect(redactUrlPassword(url)).toBe(shown));

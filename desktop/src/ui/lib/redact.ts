@@ -4,10 +4,13 @@
  */
 const withoutPassword = (address: string): string => address.replace(IN_HOST_PART, '$1@').replace(UNESCAPED, '$1@');
 
-/** Behind an "@" a comma parts hosts: what stands before it is one of them. Behind a port ";" begins the settings. */
-const IN_HOST_PART = /^([^/]*\/\/[^/?#:]*):(?!\d+;)[^/?#@]*(?:@[^/?#@,]*)*@/;
+/**
+ * Behind an "@" a comma parts hosts: what stands before it is one of them. Behind a port ";" begins the settings. For a
+ * browser "\" ends the host as "/" does.
+ */
+const IN_HOST_PART = /^([^/]*\/\/[^/?#:]*):(?!\d+;)[^/\\?#@]*(?:@[^/\\?#@,]*)*@/;
 /** A password may hold "#", "/" and "?" as they are. It is told from a host's port by what isn't a digit. */
-const UNESCAPED = /^([^/]*\/\/[^/?#:@[]*):(?!\d*(?:[/?#,;]|$))[^@]*@/;
+const UNESCAPED = /^([^/]*\/\/[^/?#:@[]*):(?!\d*(?:[/\\?#,;]|$))[^@]*@/;
 
 export const redactUrlPassword = (url: string): string => withoutPassword(url).replace(/\/$/, '');
 

@@ -78,7 +78,10 @@ export function useTranscriptScroll(input: TranscriptScrollInput) {
       fillView();
     });
     for (const { current } of [scroller, content]) if (current) observer.observe(current);
+    // A window that gets another size scrolls its views before their observers hear of it, as if a reader did.
+    window.addEventListener('resize', scroll.pinNow);
     return () => {
+      window.removeEventListener('resize', scroll.pinNow);
       observer.disconnect();
       scroll.dispose();
     };
@@ -96,12 +99,19 @@ export function useTranscriptScroll(input: TranscriptScrollInput) {
     fillView();
   }, [scroll, fillView]);
 
+  const readerMovesUp = () => {
+    scroll.readerMoves();
+    // At the very top no scrolling follows that would ask for the older page.
+    scroll.onScroll();
+    fillView();
+  };
+
   /** For the element that scrolls. */
   const scrollHandlers = {
     onScroll,
     onScrollEnd: () => scroll.onScrollEnd(),
-    onWheel: (event: WheelEvent) => event.deltaY < 0 && scroll.readerMoves(),
-    onKeyDown: (event: KeyboardEvent) => KEYS_UP.includes(event.key) && scroll.readerMoves(),
+    onWheel: (event: WheelEvent) => event.deltaY < 0 && readerMovesUp(),
+    onKeyDown: (event: KeyboardEvent) => KEYS_UP.includes(event.key) && readerMovesUp(),
     onClick: (event: MouseEvent<HTMLElement>) => isFold(event.target) && scroll.readerUnfolds(),
     onPointerDown: (event: PointerEvent) => event.target === event.currentTarget && scroll.readerMoves(),
   };

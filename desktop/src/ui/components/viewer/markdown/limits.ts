@@ -14,6 +14,10 @@ interface Node {
   children?: Node[];
   /** Of a table: one for each column. */
   align?: unknown[] | null;
+  /** Of a link's or picture's target that is written apart from it, and of what names it. */
+  identifier?: string;
+  url?: string;
+  title?: string | null;
   properties?: Record<string, unknown>;
 }
 
@@ -23,6 +27,8 @@ const INSTANT_MS = 50;
 /** About as many cells as are read in that time. */
 const MOST_CELLS = 10_000;
 const MOST_NODES = 100_000;
+/** A target that is written once and named often makes a text longer by so many characters at most. */
+export const MOST_REPEATED = 2_000_000;
 
 let spentMs = 0;
 let deadline = Number.POSITIVE_INFINITY;
@@ -78,7 +84,23 @@ export function limitText(this: Processor) {
       const cells = (node.children?.length ?? 0) * (node.align?.length ?? 0);
       if (cells > MOST_CELLS) node.align = null;
     });
+    if (repeatedLength(tree) > MOST_REPEATED) throw new Error('The text names long addresses too often');
   };
+}
+
+/** How long all targets are together that links and pictures only name. */
+function repeatedLength(tree: Node): number {
+  const lengths = new Map<string | undefined, number>();
+  visit(tree, ({ type, identifier, url = '', title }) => {
+    const length = url.length + (title?.length ?? 0);
+    // The first one counts.
+    if (type === 'definition' && !lengths.has(identifier)) lengths.set(identifier, length);
+  });
+  let sum = 0;
+  visit(tree, ({ type, identifier }) => {
+    if (type === 'linkReference' || type === 'imageReference') sum += lengths.get(identifier) ?? 0;
+  });
+  return sum;
 }
 
 const breakLongWords = (node: Node): Node | Node[] =>

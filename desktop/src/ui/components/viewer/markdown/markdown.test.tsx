@@ -171,6 +171,14 @@ test('no text holds up the page', async () => {
   expect(draw({ text: '<table><tr><td colspan="2" rowspan="60000">a</td></tr></table>' })).toContain(
     '<td colSpan="2">',
   );
+  // A long address that is named often, in one paragraph or in many.
+  const address = `[a]: <${'x'.repeat(20_000)}>\n\n`;
+  for (const names of ['[a] ', '[a]\n\n']) {
+    const html = draw({ text: address + names.repeat(2000) });
+    expect(html).not.toContain('<a ');
+    expect(html.length).toBeLessThan(200_000);
+  }
+  expect(draw({ text: address + '[a]\n\n'.repeat(50) }).match(/<a /g)).toHaveLength(50);
 
   // Each "<!--" makes the reader look through all the rest.
   clock.mockImplementation(() => (now += 10));

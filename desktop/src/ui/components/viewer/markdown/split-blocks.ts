@@ -4,6 +4,7 @@
  *
  * Where a cut could change the meaning (lists, indented text, open HTML elements) there is none.
  */
+import { MOST_REPEATED } from './limits';
 
 export interface MarkdownBlock {
   source: string;
@@ -93,7 +94,15 @@ export function splitBlocks(text: string): MarkdownBlock[] {
     if (definition) definitions.set(label!.toLowerCase(), line);
   }
   cutAt(text.length);
-  return definitions.size ? blocks.map((block) => withDefinitions(block, definitions)) : blocks;
+  if (!definitions.size) return blocks;
+  let free = text.length + MOST_REPEATED;
+  const complete: MarkdownBlock[] = [];
+  for (const block of blocks) {
+    complete.push(withDefinitions(block, definitions));
+    free -= complete.at(-1)!.source.length;
+    if (free < 0) return [{ source: text }];
+  }
+  return complete;
 }
 
 const endsFence = (line: string, fence: string): boolean => FENCE_END.exec(line)?.[1]?.startsWith(fence) ?? false;
