@@ -3,11 +3,16 @@ import type { UploadFileRequest } from '../../shared/types';
 import { getAuthHeader } from './auth';
 import { backendUrl, bodyText, failureOf, renewSessionAfter } from './backend-client';
 
+/** On a connection that has died without a sign no answer ever comes; one that is only slow has its time. */
+const SMALL_MS = 60_000;
+const SLOWEST_BYTES_PER_MS = 5;
+
 export async function uploadFile(request: UploadFileRequest): Promise<unknown> {
   const form = new FormData();
   const file = new Blob([request.data as Uint8Array<ArrayBuffer>], { type: request.mimeType });
   form.append(request.fieldName, file, request.fileName);
-  return sendForm(request.path, form, await getAuthHeader());
+  const limit = AbortSignal.timeout(SMALL_MS + Math.ceil(file.size / SLOWEST_BYTES_PER_MS));
+  return sendForm(request.path, form, await getAuthHeader(), limit);
 }
 
 /** Sends a form with files, in the name of whoever the header stands for. */

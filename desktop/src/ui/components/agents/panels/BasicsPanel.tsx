@@ -184,7 +184,8 @@ function BudgetFields({ form, slug }: PartProps) {
 
 function ModelField({ form, slug }: PartProps) {
   const settings = useSettingsStore();
-  const { loadSettings } = settings;
+  const { loadSettings, offeredError, isLoaded } = settings;
+  const failure = offeredError ?? (isLoaded ? null : settings.error);
   useEffect(() => void loadSettings(), [loadSettings]);
   const options = listModels(settings);
   const value = uniformRoleModel(form.fields.models);
@@ -204,7 +205,20 @@ function ModelField({ form, slug }: PartProps) {
             onChange={(key) => form.change({ models: modelsForAllRoles(parseModelSelectionKey(key)) })}
           />
         </Field>
-        {options.length === 1 && !settings.loading && (
+        {failure && !settings.loading && (
+          <MessageBox
+            tone="error"
+            className="items-center"
+            action={
+              <Button variant="secondary" size="sm" onClick={() => void loadSettings()}>
+                Try again
+              </Button>
+            }
+          >
+            {`The models could not be loaded. ${failure}`}
+          </MessageBox>
+        )}
+        {options.length === 1 && !settings.loading && !failure && (
           <MessageBox tone="info">
             No model providers available. Add a provider in Settings &gt; Custom API, or contact your admin to enable
             platform models.
