@@ -8,7 +8,7 @@ beforeAll(async () => {
 });
 afterAll(() => service.close());
 
-const soon = () => new Date(Date.now() + 50).toISOString();
+const soon = () => new Date(Date.now() + 1000).toISOString();
 
 test('a task is done when its time has come, and tells what came of it', async () => {
   const client = new TestClient(service);

@@ -1,7 +1,7 @@
 /** Saves an attachment among the user's downloads and opens it. */
 import { randomUUID } from 'node:crypto';
-import { createReadStream, createWriteStream, existsSync, renameSync } from 'node:fs';
-import { mkdir, rm } from 'node:fs/promises';
+import { createReadStream, existsSync, renameSync } from 'node:fs';
+import { mkdir, open, rm } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import { Readable } from 'node:stream';
 import { text } from 'node:stream/consumers';
@@ -81,8 +81,10 @@ async function save(response: Response, wanted: string): Promise<string> {
   const temporary = `${wanted}.tmp-${process.pid}-${randomUUID().slice(0, 8)}`;
   try {
     await mkdir(parse(wanted).dir, { recursive: true });
+    // It is there before the bytes are asked for: one that came after they had failed would stay.
+    const file = await open(temporary, 'wx');
     const body = response.body ? Readable.fromWeb(response.body as ReadableStream) : Readable.from([]);
-    await pipeline(body, createWriteStream(temporary, { flags: 'wx' }));
+    await pipeline(body, file.createWriteStream()).finally(() => file.close());
     if (await isForeignPage(response, wanted, temporary)) throw new Error(NOT_THE_SERVICE);
     const path = nextAvailablePath(wanted);
     renameSync(temporary, path);
