@@ -218,14 +218,19 @@ test('who logs an account out has to pair it again, unless another agent has it,
     await agents.create('second', {} as never, {} as never);
     await agents.saveChannelConfig('second', 'whatsapp', 'ada', {});
     await agents.toggleChannel('second', 'whatsapp', 'ada', false);
-    await agents.logoutChannel('second', 'whatsapp', 'ada');
   });
   expect(await stateOf('whatsapp')).toMatchObject({ status: 'connected' });
-  await page.evaluate(async () => {
-    const { agents, whatsapp } = (globalThis as PageScope).desktopBridge;
-    await agents.logoutChannel('main', 'whatsapp', 'ada');
-    await whatsapp.startBridge('ada');
-  });
+  const logOutAndStart = (slug: string) =>
+    page.evaluate(async (name) => {
+      const { agents, whatsapp } = (globalThis as PageScope).desktopBridge;
+      await agents.logoutChannel(name, 'whatsapp', 'ada');
+      const { status } = await whatsapp.getStatus('ada');
+      await whatsapp.startBridge('ada');
+      return status;
+    }, slug);
+  expect(await logOutAndStart('main')).toBe('stopped');
+  await expect.poll(() => stateOf('whatsapp')).toMatchObject({ status: 'connected' });
+  await logOutAndStart('second');
   await expect.poll(() => stateOf('whatsapp')).toMatchObject({ status: 'qr' });
   onPhone('whatsapp', { do: 'scan' });
   await expect.poll(() => stateOf('whatsapp')).toMatchObject({ status: 'connected' });

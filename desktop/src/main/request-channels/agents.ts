@@ -1,7 +1,7 @@
 import { reportHandled } from '../../shared/report-handled';
 import * as agents from '../libs/agent-store';
 import { getSafeUserId } from '../libs/auth';
-import { logOutOfDeletedAgents, OWN_BRIDGES } from '../libs/channel-bridges/in-step';
+import { releaseAccount, releaseAccountsOf } from '../libs/channel-bridges/in-step';
 import { broadcast, getSessionStore } from '../libs/session-hub';
 import { reconcileSessionsWithServer } from '../libs/startup-sync';
 import { stopSubscription } from '../libs/subscriptions';
@@ -32,17 +32,17 @@ export function registerAgentChannels(): void {
     'agents:logoutChannel': async (slug, channel, accountId) => {
       const userId = await getSafeUserId();
       await agents.logoutChannel(slug, channel, accountId);
-      await releaseAccount(channel, accountId, 'logOut', userId);
+      if (userId) await releaseAccount(userId, channel, accountId);
     },
     'agents:toggleChannel': async (slug, channel, accountId, enabled) => {
       const userId = await getSafeUserId();
       await agents.toggleChannel(slug, channel, accountId, enabled);
-      if (!enabled) await releaseAccount(channel, accountId, 'stop', userId);
+      if (userId && !enabled) await releaseAccount(userId, channel, accountId);
     },
     'agents:deleteChannelConfig': async (slug, channel, accountId) => {
       const userId = await getSafeUserId();
       await agents.deleteChannelConfig(slug, channel, accountId);
-      await releaseAccount(channel, accountId, 'logOut', userId);
+      if (userId) await releaseAccount(userId, channel, accountId);
     },
     'agents:listFiles': (slug, path = '.') => agents.listFiles(slug, path),
     'agents:readFile': agents.readFile,
@@ -52,28 +52,13 @@ export function registerAgentChannels(): void {
   });
 }
 
-/**
- * People may reach another of the user's agents through the same account: then it stays. The user is the one who asked: until
- * the service has answered, the next one may have signed in, with an account of the same name.
- */
-async function releaseAccount(
-  channel: string,
-  accountId: string,
-  how: 'stop' | 'logOut',
-  userId: string | null,
-): Promise<void> {
-  if (!userId) return;
-  const isUsed = (await agents.enabledBridgeAccounts(channel, userId)).includes(accountId);
-  if (!isUsed) await OWN_BRIDGES.get(channel)?.[how](accountId, userId);
-}
-
 /** Deletes the agent, then its conversations from this computer; the page hears of each before the answer. */
 export async function deleteAgent(slug: string): Promise<{ deletedThreadIds: string[] }> {
   const userId = await getSafeUserId();
   const deleted = await agents.deleteAgent(slug);
   try {
     await removeSessions(deleted.deletedThreadIds);
-    if (userId) await logOutOfDeletedAgents(userId, (name) => name === slug);
+    if (userId) await releaseAccountsOf(userId, [slug]);
   } catch (error) {
     // The agent is gone all the same, and the next sync removes what is left.
     reportHandled(error);

@@ -130,7 +130,8 @@ test('sessions follow a change of agents, not a failed one', async () => {
 });
 
 test('a channel that ends takes its bridge along', async () => {
-  vi.mocked(agents.enabledBridgeAccounts).mockResolvedValue([]);
+  const off = { slug: 'a', channel: 'whatsapp', accountId: 'off', isEnabled: false, file: '' };
+  vi.mocked(agents.bridgeAccounts).mockReturnValue([off]);
   vi.mocked(getSafeUserId).mockResolvedValue('ann');
   await ask('agents:toggleChannel', 'a', 'whatsapp', 'on', true);
   await ask('agents:toggleChannel', 'a', 'whatsapp', 'off', false);

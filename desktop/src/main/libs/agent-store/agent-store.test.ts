@@ -24,6 +24,7 @@ vi.mock('../../config', () => ({
   },
 }));
 vi.mock('../auth', () => ({
+  ensureValidToken: async () => undefined,
   getAuthHeader: async () => ({ Authorization: 'Bearer t' }),
   getSafeUserId: async () => world.user,
   currentUserId: async () => world.user,
@@ -239,6 +240,10 @@ test('a page of the network in between is no answer', async () => {
   await expect(store.logoutChannel('ada', 'wechat', 'us')).rejects.toThrow(foreign);
   await expect(store.syncLocalDesktopBridgeConfigs('ada')).rejects.toThrow(foreign);
   expect(await store.enabledBridgeAccounts('wechat')).toEqual(['us']);
+  answer = () => ({ status: 404, type: 'text/html' });
+  await expect(store.isDeleted('ada')).rejects.toThrow('404');
+  answer = () => ({ status: 404 });
+  expect(await store.isDeleted('ada')).toBe(true);
 });
 
 test('a blank budget is none, not one of nothing', () => {

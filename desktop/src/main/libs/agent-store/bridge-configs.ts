@@ -8,7 +8,7 @@ import { reportHandled } from '../../../shared/report-handled';
 import { asPlainObject, isPlainObject, isText } from '../../../shared/values';
 import { readTextFileSync, writeFileAtomicallySync } from '../files';
 import { getMachineId } from '../system-info';
-import { agentDirIn, agentsDirIn, getUserRoot, userRootOf } from './folders';
+import { agentDirIn, agentsDirIn, getUserRoot } from './folders';
 import { backendFetch, bodyRecord } from './request';
 
 export const DESKTOP_BRIDGE_CHANNELS = ['whatsapp', 'wechat'];
@@ -78,7 +78,7 @@ interface BridgeAccount {
 }
 
 /** What the user's agents have on this computer, deleted ones included. */
-function bridgeAccounts(userRoot: string): BridgeAccount[] {
+export function bridgeAccounts(userRoot: string): BridgeAccount[] {
   const agents = agentsDirIn(userRoot);
   return (existsSync(agents) ? readdirSync(agents) : []).flatMap((slug) => {
     const folder = folderOf(userRoot, slug);
@@ -94,33 +94,9 @@ function bridgeAccounts(userRoot: string): BridgeAccount[] {
   });
 }
 
-/**
- * The folder of a deleted agent stays on this computer, but nobody is left to use its accounts. Each that no other agent of
- * the user has is logged out of; where that fails it is still known, and comes next time.
- */
-export async function forgetBridgeAccounts(
-  safeUserId: string,
-  isDeleted: (slug: string) => boolean,
-  logOut: (channel: string, accountId: string) => Promise<void>,
-): Promise<void> {
-  const accounts = bridgeAccounts(userRootOf(safeUserId));
-  const kept = accounts.filter(({ slug }) => !isDeleted(slug));
-  for (const { slug, channel, accountId, file } of accounts) {
-    if (!isDeleted(slug)) continue;
-    const isShared = kept.some((other) => other.channel === channel && other.accountId === accountId);
-    try {
-      if (!isShared) await logOut(channel, accountId);
-      rmSync(file, { force: true });
-    } catch (error) {
-      reportHandled(error);
-      console.error(`[agents] Failed to log out of ${channel} ${accountId} of the deleted agent ${slug}:`, error);
-    }
-  }
-}
-
 /** The accounts of a channel that are switched on for any of the user's agents, each once. */
-export async function enabledBridgeAccounts(channel: string, safeUserId?: string): Promise<string[]> {
-  const accounts = bridgeAccounts(safeUserId ? userRootOf(safeUserId) : await getUserRoot());
+export async function enabledBridgeAccounts(channel: string): Promise<string[]> {
+  const accounts = bridgeAccounts(await getUserRoot());
   const enabled = accounts.filter((account) => account.channel === channel && account.isEnabled);
   return [...new Set(enabled.map(({ accountId }) => accountId))];
 }

@@ -7,9 +7,9 @@ export {
   resolveConfiguredUserScopeWorkspaceId,
 } from './binding';
 export {
+  bridgeAccounts,
   DESKTOP_BRIDGE_CHANNELS,
   enabledBridgeAccounts,
-  forgetBridgeAccounts,
   syncLocalDesktopBridgeConfigs,
 } from './bridge-configs';
 export { deleteChannelConfig, logoutChannel, saveChannelConfig, toggleChannel } from './channels';
@@ -20,9 +20,10 @@ export {
   getDefaultWorkspacePath,
   getUserRoot,
   isValidSlug,
+  userRootOf,
 } from './folders';
 export { fetchAgentDocs, fetchAgentDocsBestEffort, writeAgentDoc } from './persona-documents';
-export { getAll, readAgent } from './read';
+export { getAll, isDeleted, readAgent } from './read';
 export { ensureLocalAgentFilesReady } from './readiness';
 export { mapServerAgent, validateCard, validateConfig } from './records';
 export * from './schedule-runs';

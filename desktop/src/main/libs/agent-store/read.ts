@@ -3,6 +3,7 @@ import { mkdirSync } from 'node:fs';
 import { responseErrorMessage } from '../../../shared/api-errors';
 import { reportHandled } from '../../../shared/report-handled';
 import type { AgentRecord } from '../../../shared/types';
+import { backendCall, REPLY_MS, RequestFailedError } from '../backend-client';
 import { agentsDirIn, ensureWorkspaceIn, getUserRoot } from './folders';
 import { removeWayToWorkspace } from './moved-workspace';
 import { EMPTY_AGENT_DOCS_STATE, fetchAgentDocsBestEffort } from './persona-documents';
@@ -32,6 +33,17 @@ export async function getAll(): Promise<AgentRecord[]> {
     }
   });
   return agents.sort((a, b) => a.card.name.localeCompare(b.card.name));
+}
+
+/** Whether the service no longer has an agent. That one is missing in a list doesn't tell: the list may not be whole. */
+export async function isDeleted(slug: string): Promise<boolean> {
+  try {
+    await backendCall(agentPath(slug), { timeoutMs: REPLY_MS });
+    return false;
+  } catch (error) {
+    if (error instanceof RequestFailedError && error.status === 404 && error.isOwn) return true;
+    throw error;
+  }
 }
 
 /** One agent with its persona documents, or null when it cannot be read. */

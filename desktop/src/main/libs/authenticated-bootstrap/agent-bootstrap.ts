@@ -3,14 +3,17 @@ import { settleInTurn } from '../../../shared/async';
 import { reportHandled } from '../../../shared/report-handled';
 import type { AgentRecord } from '../../../shared/types';
 import {
+  bridgeAccounts,
   ensureDefaultAgentMachineBound,
   ensureLocalAgentFilesReady,
   getAll,
+  isDeleted,
   syncLocalDesktopBridgeConfigs,
+  userRootOf,
 } from '../agent-store';
 import { currentUserId, getSafeUserId } from '../auth';
 import { fetchDefaultThread } from '../backend-client';
-import { logOutOfDeletedAgents, withBridgesInStep } from '../channel-bridges/in-step';
+import { releaseAccountsOf, withBridgesInStep } from '../channel-bridges/in-step';
 import { listThread } from '../startup-sync';
 import { ensureDefaultUserScopeMachineId } from '../user-config';
 
@@ -46,28 +49,34 @@ async function makeReady(prefix: string, userId: string | null): Promise<boolean
     const isSeeded = await forAll(agents, `${prefix} Failed to seed local files for`, (agent) =>
       ensureLocalAgentFilesReady(agent.slug, agent),
     );
-    const known = new Set(all.map(({ slug }) => slug));
     const isSynced = await withBridgesInStep(() =>
       forAll(agents, `${prefix} Failed to sync local desktop bridge configs for`, ({ slug }) =>
         syncLocalDesktopBridgeConfigs(slug),
       ),
     );
-    // Only now it is known whether an account of a deleted agent has gone over to another one.
-    const safeUserId = isSynced && (await getSafeUserId());
-    // By now it may be the next user, whose agents these are not.
-    if (safeUserId && (await currentUserId()) === userId) {
-      await logOutOfDeletedAgents(safeUserId, (slug) => !known.has(slug));
-    }
     const hasThreads = await forAll(agents, `${prefix} Failed to ensure main thread for`, async ({ slug }) => {
       const { thread_id } = await fetchDefaultThread(slug);
       await listThread(thread_id);
     });
+    // Only now it is known whether an account of a deleted agent has gone over to another one.
+    if (isSynced) await releaseDeletedAgents(all, userId);
     return isSeeded && isSynced && hasThreads;
   } catch (error) {
     reportHandled(error);
     console.error(`${prefix} Failed to ensure agent main threads:`, error);
     return false;
   }
+}
+
+async function releaseDeletedAgents(agents: AgentRecord[], userId: string | null): Promise<void> {
+  const safeUserId = await getSafeUserId();
+  if (!safeUserId) return;
+  const known = agents.map(({ slug }) => slug);
+  const slugs = new Set(bridgeAccounts(userRootOf(safeUserId)).map(({ slug }) => slug));
+  const deleted: string[] = [];
+  for (const slug of slugs) if (!known.includes(slug) && (await isDeleted(slug))) deleted.push(slug);
+  // By now it may be the next user, whose agents these are not.
+  if ((await currentUserId()) === userId) await releaseAccountsOf(safeUserId, deleted);
 }
 
 async function bindUnboundAgents(prefix: string): Promise<void> {

@@ -1,4 +1,6 @@
-import { DESKTOP_BRIDGE_CHANNELS, enabledBridgeAccounts, forgetBridgeAccounts } from '../agent-store';
+import { rmSync } from 'node:fs';
+import { reportHandled } from '../../../shared/report-handled';
+import { bridgeAccounts, DESKTOP_BRIDGE_CHANNELS, enabledBridgeAccounts, userRootOf } from '../agent-store';
 import { comeBackToWeChat, logOutOfWeChat, stopWeChatBridge } from '../wechat-bridge-spawner';
 import { comeBackToWhatsApp, logOutOfWhatsApp, stopWhatsAppBridge } from '../whatsapp-bridge-spawner';
 
@@ -30,8 +32,37 @@ export async function withBridgesInStep<Result>(sync: () => Promise<Result>): Pr
   return result;
 }
 
-/** Nothing stays signed in for an agent that is gone. */
-export const logOutOfDeletedAgents = (userId: string, isDeleted: (slug: string) => boolean): Promise<void> =>
-  forgetBridgeAccounts(userId, isDeleted, async (channel, accountId) =>
-    OWN_BRIDGES.get(channel)?.logOut(accountId, userId),
+/**
+ * One of the user's agents has given an account up. It is served on while another has it switched on, and stays signed in
+ * while another has it at all. By now the next user may be here, with an account of the same name.
+ */
+export async function releaseAccount(
+  userId: string,
+  channel: string,
+  accountId: string,
+  deleted: readonly string[] = [],
+): Promise<void> {
+  const left = bridgeAccounts(userRootOf(userId)).filter(
+    (other) => other.channel === channel && other.accountId === accountId && !deleted.includes(other.slug),
   );
+  if (left.some(({ isEnabled }) => isEnabled)) return;
+  const bridges = OWN_BRIDGES.get(channel);
+  await (left.length > 0 ? bridges?.stop(accountId, userId) : bridges?.logOut(accountId, userId));
+}
+
+/**
+ * The folder of a deleted agent stays on this computer, but nobody is left to use its accounts. Where one can't be logged
+ * out of, it is still known, and comes next time.
+ */
+export async function releaseAccountsOf(userId: string, deleted: readonly string[]): Promise<void> {
+  for (const { slug, channel, accountId, file } of bridgeAccounts(userRootOf(userId))) {
+    if (!deleted.includes(slug)) continue;
+    try {
+      await releaseAccount(userId, channel, accountId, deleted);
+      rmSync(file, { force: true });
+    } catch (error) {
+      reportHandled(error);
+      console.error(`[agents] Failed to log out of ${channel} ${accountId} of the deleted agent ${slug}:`, error);
+    }
+  }
+}
