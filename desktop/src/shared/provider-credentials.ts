@@ -1,6 +1,6 @@
 /** The user's model providers as the service holds and gives them. */
 import type { LlmSettingsView, PlatformCatalog, PlatformModel, ProviderConfig } from './types';
-import { asPlainObject, type Fields, isPlainObject, isText } from './values';
+import { asPlainObject, type Fields, isPlainObject, isText, recordsOf } from './values';
 
 /** What a provider is saved with, apart from its key. */
 export const openProviderFields = ({ id, provider, baseUrl, ...extra_config }: ProviderConfig) => ({
@@ -16,9 +16,8 @@ export const newCredential = (config: ProviderConfig, api_key: string) => ({
 });
 
 export function readCredentials(credentials: unknown): Record<string, ProviderConfig> {
-  const entries = Array.isArray(credentials) ? credentials.filter(isPlainObject) : [];
   return Object.fromEntries(
-    entries.flatMap(({ provider_id: id, provider_type: provider, base_url, extra_config }) => {
+    recordsOf(credentials).flatMap(({ provider_id: id, provider_type: provider, base_url, extra_config }) => {
       if (!isText(id) || !id || !isText(provider)) return [];
       const extra = asPlainObject(extra_config) ?? {};
       return [[id, { ...extra, id, provider, ...(isText(base_url) && base_url ? { baseUrl: base_url } : {}) }]];
@@ -43,7 +42,7 @@ function readCatalog(catalog: unknown): PlatformCatalog | undefined {
   if (!isPlainObject(catalog) || !Array.isArray(catalog.groups)) return undefined;
   const groups = catalog.groups.filter(isPlainObject).map(({ label, models }) => ({
     label: isText(label) ? label : '',
-    models: (Array.isArray(models) ? models.filter(isPlainObject) : []).flatMap(readModel),
+    models: recordsOf(models).flatMap(readModel),
   }));
   return { ...catalog, groups, defaults: asPlainObject(catalog.defaults) ?? {} };
 }

@@ -3,7 +3,7 @@ import type { DesktopBridge } from '../../shared/bridge';
 import { newCredential, openProviderFields, readCredentials, readOffered } from '../../shared/provider-credentials';
 import { withActiveProvider, withoutRole, withProvider, withRole } from '../../shared/provider-rules';
 import type { LlmSettings, LlmSettingsView } from '../../shared/types';
-import { asPlainObject, type Fields, isPlainObject, stringOrNull } from '../../shared/values';
+import { asPlainObject, type Fields, recordsOf, stringOrNull } from '../../shared/values';
 import { apiJson, jsonRequest } from './api-client';
 import { desktopBridge } from './desktop-bridge';
 
@@ -56,8 +56,5 @@ function webSettings(current: () => LlmSettings): ProviderSettings {
 
 const readKeyStatus = (credentials: unknown): Record<string, boolean> =>
   Object.fromEntries(
-    (Array.isArray(credentials) ? credentials.filter(isPlainObject) : []).map(({ provider_id, hasApiKey }) => [
-      String(provider_id),
-      hasApiKey === true,
-    ]),
+    recordsOf(credentials).map(({ provider_id, hasApiKey }) => [String(provider_id), hasApiKey === true]),
   );

@@ -5,7 +5,7 @@
 import { existsSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { reportHandled } from '../../../shared/report-handled';
-import { asPlainObject, isPlainObject, isText } from '../../../shared/values';
+import { asPlainObject, isText, recordsOf } from '../../../shared/values';
 import { readTextFileSync, writeFileAtomicallySync } from '../files';
 import { getMachineId } from '../system-info';
 import { agentDirIn, agentsDirIn, getUserRoot } from './folders';
@@ -53,7 +53,7 @@ export async function syncLocalDesktopBridgeConfigs(agentSlug: string): Promise<
   if (!reply.ok) throw new Error(`Failed to load channel configs for ${slug} (${reply.status})`);
   const channels = (await bodyRecord(reply))?.channels;
   const wanted = new Set<string>();
-  for (const entry of Array.isArray(channels) ? channels.filter(isPlainObject) : []) {
+  for (const entry of recordsOf(channels)) {
     const [channel, accountId, machineId] = [entry.channel, entry.account_id, entry.machine_id].map((value) =>
       isText(value) ? value.trim() : '',
     ) as [string, string, string];

@@ -3,7 +3,7 @@
  * An agent's settings live in the same folder of the computer that the agent belongs to.
  */
 import { reportHandled } from '../../../shared/report-handled';
-import { asPlainObject, type Fields, isPlainObject, isText } from '../../../shared/values';
+import { asPlainObject, type Fields, isPlainObject, isText, trimmed } from '../../../shared/values';
 import { currentUserId } from '../auth';
 import { backendFetch, getUserConfig, pathSegment, REPLY_MS, type UserConfig } from '../backend-client';
 import { getMachineId } from '../system-info';
@@ -29,7 +29,7 @@ export async function resolveConfiguredUserRootWorkspaceId(): Promise<Configured
   }
   const configured = config.default_user_scope_machine_id;
   const here = getMachineId();
-  let machineId = typeof configured === 'string' ? configured.trim() : '';
+  let machineId = trimmed(configured);
   if (!machineId) {
     console.warn(
       '[settings:getUserContentTab] No default_user_scope_machine_id configured, falling back to local machine',
