@@ -15,7 +15,7 @@ const MOST_SIZED = 5000;
 const KNOWN_COMMAND = 'node -p process.cwd()';
 
 /** A failure that the user can do something about, in words for them. */
-export class FolderError extends Error {}
+class FolderError extends Error {}
 
 const missing = (path: string): FolderError => new FolderError(`There is no "${path}" in this folder.`);
 

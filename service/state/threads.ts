@@ -50,7 +50,7 @@ const newEdition = (): string => randomUUID().slice(0, 8);
 /** So long an old summary may be asked for. */
 const KEPT_MS = 2000;
 
-export class Threads {
+class Threads {
   private readonly threads: Table<Thread>;
   private readonly entries: Table<LogEntry[]>;
   private readonly logs = new Map<string, ThreadLog>();

@@ -25,7 +25,7 @@ export interface DialogProgram {
 const whole = ({ message, detail }: Message) => (detail ? `${message}\n\n${detail}` : message);
 const patterns = (extensions: string[]) => extensions.map((extension) => `*.${extension}`).join(' ');
 
-export const zenity: DialogProgram = {
+const zenity: DialogProgram = {
   program: 'zenity',
   message: (kind, options) => ({
     program: 'zenity',
@@ -47,7 +47,7 @@ export const zenity: DialogProgram = {
   }),
 };
 
-export const kdialog: DialogProgram = {
+const kdialog: DialogProgram = {
   program: 'kdialog',
   message: (kind, options) => ({
     program: 'kdialog',
@@ -69,7 +69,7 @@ const appleScript = (line: string, ...values: string[]): Command => ({
   args: ['-e', 'on run argv', '-e', line, '-e', 'end run', '--', ...values],
 });
 
-export const osascript: DialogProgram = {
+const osascript: DialogProgram = {
   program: 'osascript',
   message: (kind, options) =>
     appleScript(

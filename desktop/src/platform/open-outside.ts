@@ -5,7 +5,7 @@ import { system } from './system';
 
 const OUTSIDE = new Set(['http:', 'https:', 'mailto:']);
 
-export const isOutsideAddress = (url: string): boolean => URL.canParse(url) && OUTSIDE.has(new URL(url).protocol);
+const isOutsideAddress = (url: string): boolean => URL.canParse(url) && OUTSIDE.has(new URL(url).protocol);
 
 /** Gives an address that the page wanted to go to, to its default program; any other kind goes nowhere. */
 export function openOutside(url: string): void {

@@ -1,6 +1,7 @@
 /** Conversations between agents and people, as the service sends them. */
 import { type DealCommerce, parseDealCommerce } from './deal-commerce';
-import { flag, listOf, nullableText, number, oneOf, plainName, readFields, readWhole, text } from './read-fields';
+import { plainName } from './plain-name';
+import { flag, listOf, nullableText, number, oneOf, readFields, readWhole, text } from './read-fields';
 import { type Fields, isPlainObject, isText } from './values';
 
 export interface A2AParticipant {

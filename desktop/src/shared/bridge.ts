@@ -1,8 +1,8 @@
 /**
  * The one contract between the page and the back end: each request channel with its arguments and its
  * result, each pushed channel with its payload, and the members under which the page finds them.
- * The bridge script builds the page's object from `bridgeMembers`, and the back end checks at start that
- * every channel of `BridgeRequests` has its handler.
+ * The bridge script builds the page's object from `bridgeMembers`. In development mode the back end names at
+ * its start the channels that have no handler.
  */
 import type {
   A2AListSnapshot,

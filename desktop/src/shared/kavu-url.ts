@@ -30,5 +30,5 @@ export function uuidOfPlainLink(value: unknown, route: string): string | null {
   return isUuidText(id) ? id : null;
 }
 
-export const isUuidText = (value: unknown): value is string =>
+const isUuidText = (value: unknown): value is string =>
   typeof value === 'string' && /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i.test(value);

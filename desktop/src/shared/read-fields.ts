@@ -16,15 +16,6 @@ export const number = kept<number>((value) => typeof value === 'number');
 export const flag = kept<boolean>((value) => typeof value === 'boolean');
 export const nullableText = kept<string | null>((value) => value === null || isText(value));
 
-/** No real name is longer. */
-const LONGEST_NAME = 200;
-
-/** A name that somebody chose, as one line in which no hidden character turns the order of the others. */
-export const plainName = (value: string): string =>
-  value
-    .slice(0, LONGEST_NAME)
-    .replace(/\p{Bidi_Control}/gu, '')
-    .replace(/\p{Cc}+/gu, ' ');
 export const nullableNumber = kept<number | null>((value) => value === null || typeof value === 'number');
 export const nullableFlag = kept<boolean | null>((value) => value === null || typeof value === 'boolean');
 

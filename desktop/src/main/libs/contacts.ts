@@ -1,4 +1,4 @@
-import { plainName } from '../../shared/read-fields';
+import { plainName } from '../../shared/plain-name';
 import type { Contact } from '../../shared/types';
 import { getAuthHeader } from './auth';
 import { backendFetch, bodyText } from './backend-client';

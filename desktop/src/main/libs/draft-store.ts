@@ -1,7 +1,7 @@
 /** What the user has written in the page and neither sent nor saved, by the names that the page gives it. */
 import { openDatabase, type UserDatabase, userStore } from './user-database';
 
-export class DraftStore {
+class DraftStore {
   readonly #database: UserDatabase;
 
   constructor(path: string) {

@@ -30,7 +30,7 @@ const KIND_NAMES: Record<string, string> = {
 };
 
 /** The filter of the file's own kind, so that the dialog neither forces nor appends another ending. */
-export function filterFor(defaultPath: string): { name: string; extensions: string[] } | undefined {
+function filterFor(defaultPath: string): { name: string; extensions: string[] } | undefined {
   const extension = extname(defaultPath).slice(1).toLowerCase();
   return extension
     ? { name: KIND_NAMES[extension] ?? `${extension.toUpperCase()} files`, extensions: [extension] }

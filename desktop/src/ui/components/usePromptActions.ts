@@ -5,18 +5,17 @@
 import { useMemo } from 'react';
 import { errorText } from '../../shared/error-text';
 import { reportHandled } from '../../shared/report-handled';
-import type { ClientEvent, PromptResource } from '../../shared/types';
+import type { PromptResource } from '../../shared/types';
 import { isSessionActive } from '../../shared/types';
 import { withRequestId } from '../lib/action-id';
 import { announce } from '../lib/announce';
 import { type QueuedPrompt, unchangedPromptId, useAppStore, withoutSent } from '../store/useAppStore';
 import { useAuthStore } from '../store/useAuthStore';
+import type { SendEvent } from './layout/useServerEvents';
 
 export { isSessionActive, withRequestId };
 
 export const DEFAULT_ALLOWED_TOOLS = 'Read,Edit,Bash';
-
-type SendEvent = (event: ClientEvent) => void;
 
 const NO_PROMPTS: QueuedPrompt[] = [];
 let isSending = false;

@@ -1,4 +1,4 @@
-/** One number for the life of the page: it rises whenever marketplace data may have changed. */
+/** One number for the life of the page: it rises whenever marketplace data may have changed. No page follows it yet. */
 let revision = 0;
 const listeners = new Set<() => void>();
 

@@ -58,7 +58,7 @@ function store(key: string, edits: Edits): void {
   keepDrafts(DRAFTS, byAgent);
 }
 
-export const editsOf = (key: string): Edits => useAgentEdits.getState().byAgent[key] ?? {};
+const editsOf = (key: string): Edits => useAgentEdits.getState().byAgent[key] ?? {};
 
 export function forgetEdits(key: string, names?: readonly AgentField[]): void {
   const kept = names ? Object.entries(editsOf(key)).filter(([name]) => !names.includes(name as AgentField)) : [];

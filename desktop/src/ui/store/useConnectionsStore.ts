@@ -2,7 +2,7 @@
 import { create } from 'zustand';
 import { onceMoreAfter } from '../../shared/async';
 import { errorText } from '../../shared/error-text';
-import { plainName } from '../../shared/read-fields';
+import { plainName } from '../../shared/plain-name';
 import { reportHandled } from '../../shared/report-handled';
 import type { ConnectionEvent } from '../../shared/types';
 import { isText } from '../../shared/values';

@@ -24,7 +24,7 @@ export function resolveTemplatesBase(): string | null {
   return found ? join(found, 'templates') : null;
 }
 
-export const readTemplateFile = (path: string): string => readFileSync(path, 'utf8').trim();
+const readTemplateFile = (path: string): string => readFileSync(path, 'utf8').trim();
 
 export function getTemplates(): GenericTemplates {
   if (cachedTemplates) return cachedTemplates;

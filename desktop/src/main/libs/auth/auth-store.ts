@@ -22,7 +22,7 @@ let store: SettingsFile | undefined;
 let warned = false;
 let writes: Promise<void> = Promise.resolve();
 
-export function authStoreName(backendUrl: string): string {
+function authStoreName(backendUrl: string): string {
   let address = backendUrl.trim().toLowerCase();
   try {
     address = new URL(backendUrl).origin.toLowerCase();

@@ -1,4 +1,7 @@
-/** The one way to the service: its address, the user's token, the identifying headers, one rule for error texts. */
+/**
+ * How the back end asks the service: the address, the user's token, the identifying headers, one rule for error texts.
+ * What the page asks passes through `api-fetch-handler`.
+ */
 import { isPage, NOT_THE_SERVICE, responseErrorMessage } from '../../../shared/api-errors';
 import { reportHandled } from '../../../shared/report-handled';
 import { BACKEND_URL } from '../../config';
@@ -71,7 +74,7 @@ export function threadSegment(threadId: string): string {
   return encodeURIComponent(threadId);
 }
 
-export const uiHeaders: HeaderRecord = { 'X-UI-Type': 'desktop' };
+const uiHeaders: HeaderRecord = { 'X-UI-Type': 'desktop' };
 
 /** A header takes Latin-1 only; another label is sent percent-encoded. */
 const headerText = (text: string): string => (/[^\t\x20-\x7e\x80-\xff]/.test(text) ? encodeURIComponent(text) : text);

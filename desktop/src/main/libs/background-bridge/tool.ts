@@ -24,7 +24,7 @@ export interface BackgroundBridgeRequest {
   autoStart?: boolean;
 }
 
-export const toolScript = (): string => productScript(app.isPackaged ? 'kavu-cli/dist/index' : 'cli/dist/index');
+const toolScript = (): string => productScript(app.isPackaged ? 'kavu-cli/dist/index' : 'cli/dist/index');
 
 export async function invokeTool(
   request: Omit<BackgroundBridgeRequest, 'backendUrl'>,

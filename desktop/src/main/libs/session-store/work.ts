@@ -47,7 +47,7 @@ export interface Work {
 }
 
 /** The service's summaries may be this much older than its events. */
-export const SUMMARY_LAG_MS = 1500;
+const SUMMARY_LAG_MS = 1500;
 
 const IDLE: Work = {
   underWay: 0,

@@ -1,5 +1,5 @@
 import { useCallback, useState } from 'react';
-import { plainName } from '../../../shared/read-fields';
+import { plainName } from '../../../shared/plain-name';
 import { asPlainObject, isPlainObject, isText } from '../../../shared/values';
 import { type Reading, useReading } from '../../lib/useReading';
 import { apiJson } from '../../services/api-client';

@@ -1,4 +1,4 @@
-/** What has lately been added to the credit that pays for the platform's models. */
+/** What has lately been added to the credit that pays for the platform's models. No page shows it yet. */
 import { useReading } from '../../lib/useReading';
 import { apiJson } from '../../services/api-client';
 

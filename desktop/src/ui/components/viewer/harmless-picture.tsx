@@ -35,7 +35,7 @@ const PLAIN_SHAPES = new Set([
 ]);
 
 /** Few shapes, none of them repeated: drawn in an instant. Most pictures that people are given are of that kind. */
-export const isPlainDrawing = (svg: string): boolean =>
+const isPlainDrawing = (svg: string): boolean =>
   svg.length <= PLAIN_LENGTH &&
   !/<[!?]|style|filter|dash|[^-]opacity/i.test(svg) &&
   Array.from(svg.matchAll(/<([^\s/>]+)/g), ([, name]) => name!).every((name) => PLAIN_SHAPES.has(name));

@@ -56,7 +56,7 @@ export function streamedPieces(
   };
 }
 
-export function foldPieces(record: SessionState, pieces: StreamedPiece[]): SessionState {
+function foldPieces(record: SessionState, pieces: StreamedPiece[]): SessionState {
   const tools = new ToolDraft(record);
   let { messages, title, lastPrompt, executionPhase } = record;
   let next: SessionMessage | undefined;

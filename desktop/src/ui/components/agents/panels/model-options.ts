@@ -4,7 +4,7 @@ import { own } from '../../../../shared/values';
 import { isLlmProvider, MODEL_ROLES, PROVIDER_LABELS } from '../../../lib/provider-types';
 import type { SelectOption } from '../../shared/SearchSelect';
 
-export const DEFAULT_MODEL = '__default__';
+const DEFAULT_MODEL = '__default__';
 export const MIXED_MODELS = '__mixed__';
 
 export const modelSelectionKey = (selection?: AgentModelSelection | null): string =>

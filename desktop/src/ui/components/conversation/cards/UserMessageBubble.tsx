@@ -1,5 +1,5 @@
 import { extractChannelDisplayText } from '../../../../shared/format';
-import { plainName } from '../../../../shared/read-fields';
+import { plainName } from '../../../../shared/plain-name';
 import { channelLabel } from '../../../lib/channels';
 import { isMisleadingName } from '../../a2a/names';
 import { CollapsibleText } from '../../shared/CollapsibleText';

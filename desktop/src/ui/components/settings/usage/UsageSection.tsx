@@ -1,6 +1,6 @@
 import { ChevronDown } from 'lucide-react';
 import { useMemo, useState } from 'react';
-import { useAppStore } from '../../../store/useAppStore';
+import { openLinkedThread } from '../../a2a/open-profile';
 import { Button } from '../../shared/Button';
 import { Menu, MenuCheckItem } from '../../shared/Menu';
 import { Tabs } from '../../shared/Tabs';
@@ -18,12 +18,6 @@ const TABS = [
   { id: 'calls', label: 'API calls', description: 'Individual model calls with token usage, cost, and timing.' },
 ] as const;
 
-function openThread(threadId: string): void {
-  const { setActiveSessionId, setActiveTab } = useAppStore.getState();
-  setActiveSessionId(threadId);
-  setActiveTab('conversations');
-}
-
 /** What the user's agents have used, and what it cost. */
 export function UsageSection() {
   const [tab, setTab] = useState<(typeof TABS)[number]['id']>('overview');
@@ -38,9 +32,9 @@ export function UsageSection() {
           <UsagePeriodPicker value={period} onChange={setPeriod} />
         </div>
         {tab === 'overview' ? (
-          <UsageFigures since={since} title={usagePeriod(period).title} onOpenThread={openThread} />
+          <UsageFigures since={since} title={usagePeriod(period).title} onOpenThread={openLinkedThread} />
         ) : (
-          <UsageCallsTable since={since} onOpenThread={openThread} />
+          <UsageCallsTable since={since} onOpenThread={openLinkedThread} />
         )}
       </Tabs>
     </>
