@@ -80,8 +80,10 @@ test('who is connected shows their agents, and a first message waits until it co
   await press(page, 'Send message');
   await expect.poll(() => text(main)).toContain(`Connect with @${boName} to message this shared agent.`);
   expect(await accessibilityFaults(page)).toEqual([]);
+  const restore = service.control.fail({ path: '/api/connections/sent', status: 503, times: Number.POSITIVE_INFINITY });
   await press(page, 'Send connection request');
   await expect.poll(() => text(main)).toContain('Send the message after it is accepted.');
+  restore();
   const [request] = await as(bo, '/api/connections/pending');
   await as(bo, `/api/connections/${request.id}/accept`, 'POST');
   await expect.poll(() => text(main)).toContain('You can send this message now.');
@@ -99,14 +101,21 @@ test('who is connected shows their agents, and a first message waits until it co
 test('an answer to a request that is refused can be given again, and who leaves is gone', async () => {
   const cy = service.control.createAccount({ name: 'Cy' });
   await press(page, 'Contacts');
+  await press(page, 'New contact');
   const { username } = await as(ada, '/api/user/profile');
   await as(cy, '/api/connections/request', 'POST', { username, message: 'May I?' });
   await page.locator('[role=tab]::-p-text(Requests)').click();
   refuseNext(/\/accept$/);
   await press(page, 'Accept Cy');
   await expect.poll(() => text('[aria-label="Requests"]')).toContain('Not now.');
+  const letGo = service.control.hold({ path: /\/accept$/ });
   await press(page, 'Accept Cy');
+  await page.locator('::-p-aria([name="Username"][role="textbox"])').click();
+  await page.keyboard.type('@de');
+  letGo();
   await page.locator('[role=tab]::-p-text(Contacts)').click();
+  await page.waitForSelector('ul[aria-label="Contacts"] button::-p-text(Cy)');
+  expect(await page.$eval('section[aria-label="New contact"] input', ({ value }) => value)).toBe('@de');
   await page.locator('ul[aria-label="Contacts"] button::-p-text(Cy)').click();
   await page.locator('[aria-label="Shared Agents"] button').click();
   await press(page, 'Message');

@@ -156,7 +156,7 @@ export const useConnectionsStore = create<ConnectionsState>()((set, get) => {
     accept: async (id) => {
       if (!(await write('POST', `${encodeURIComponent(id)}/accept`))) return;
       dropReceived(id);
-      void get().loadConnections();
+      await get().loadConnections();
     },
     decline: async (id) => {
       if (await write('POST', `${encodeURIComponent(id)}/decline`)) dropReceived(id);

@@ -143,7 +143,9 @@ interface ConnectionOfferProps {
 /** Somebody whom the user doesn't know yet gets no message, but a request. */
 function ConnectionOffer({ username, onNotice }: ConnectionOfferProps) {
   const isMeant = (one: { username: string }) => isSameUser(one.username, username);
-  const isRequested = useConnectionsStore(({ pendingSent }) => pendingSent.some(isMeant));
+  /** The list of requests may come late, or not at all. */
+  const [isAsked, setAsked] = useState(false);
+  const isRequested = useConnectionsStore(({ pendingSent }) => pendingSent.some(isMeant)) || isAsked;
   const isConnected = useConnectionsStore(
     ({ connections, failures }) => !failures.connections && connections.some(isMeant),
   );
@@ -154,19 +156,22 @@ function ConnectionOffer({ username, onNotice }: ConnectionOfferProps) {
     const { loadAll } = useConnectionsStore.getState();
     void loadAll().then(() => setFresh(true));
   }, []);
-  useEffect(() => {
-    if (!isFresh || !isConnected) return;
+  const goOn = () => {
     useA2AStore.getState().clearError();
     onNotice(`Connected with @${username}. You can send this message now.`);
-  }, [isFresh, isConnected, username, onNotice]);
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, as the connection stands.
+  useEffect(() => {
+    if (isFresh && isConnected) goOn();
+  }, [isFresh, isConnected]);
 
   const ask = async () => {
     setAsking(true);
     onNotice('');
-    const { sendRequest, loadAll } = useConnectionsStore.getState();
     try {
-      await sendRequest(username);
-      await loadAll();
+      const { outcome } = await useConnectionsStore.getState().sendRequest(username);
+      if (outcome === 'auto_accepted') goOn();
+      else setAsked(true);
     } catch (error) {
       reportHandled(error);
       onNotice(errorText(error, 'Failed to send connection request.'));

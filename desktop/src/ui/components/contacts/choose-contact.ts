@@ -18,11 +18,13 @@ export function choosePerson(username: string | null): void {
   useConnectionsStore.getState().selectUser(username);
 }
 
-/** Shows somebody whom the user has just got to know, unless another person's page is open. */
+/** Shows somebody whom the user has just got to know, unless another person's page is open or being asked for. */
 export function meetPerson(username: string): void {
   const isAlone =
     !useConnectionsStore.getState().selectedUsername && !useContactsStore.getState().selectedContactAddress;
-  if (isAlone && !useA2AStore.getState().composeTarget) choosePerson(username);
+  const fields = document.querySelectorAll<HTMLInputElement>('section[aria-label="New contact"] :is(input, textarea)');
+  const isAsking = [...fields].some(({ value }) => value);
+  if (isAlone && !isAsking && !useA2AStore.getState().composeTarget) choosePerson(username);
 }
 
 export function chooseAgent(address: string): void {
