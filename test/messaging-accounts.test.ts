@@ -184,9 +184,15 @@ test('a bridge that dies is gone at once and comes back by itself, also with the
   expect(() => process.kill(pid!, 0)).toThrow('ESRCH');
   await page.evaluate(() => (globalThis as PageScope).desktopBridge.wechat.startBridge('ada'));
   await expect.poll(() => stateOf('wechat')).toMatchObject({ status: 'connected' });
+  await page.evaluate(() => {
+    const told: string[] = [];
+    (globalThis as PageScope).desktopBridge.wechat.onStatus(({ status }) => told.push(status));
+    Object.assign(globalThis, { told });
+  });
   onPhone('wechat', { do: 'crash' });
-  await expect.poll(() => stateOf('wechat')).toEqual({ accountId: 'ada', status: 'stopped' });
-  await expect.poll(() => stateOf('wechat')).toMatchObject({ status: 'connected' });
+  await expect
+    .poll(() => page.evaluate(() => (globalThis as unknown as { told: string[] }).told))
+    .toEqual(['stopped', 'connecting', 'connected']);
   await application.kill();
   await start();
   await expect.poll(() => stateOf('wechat')).toMatchObject({ status: 'connected' });
