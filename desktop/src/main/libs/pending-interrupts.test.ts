@@ -4,7 +4,8 @@ import type { SessionStore } from './session-store';
 
 test('a waiting question is taken in once, unless it is silent, settled or without a session', () => {
   const session = { pendingPermissions: new Map(), resolvedPermissionIds: new Set(['done']) };
-  const store = { getSession: (id: string) => (id === 's' ? session : undefined) } as unknown as SessionStore;
+  const getSession = (id: string) => (id === 's' ? session : undefined);
+  const store = { getSession, nextMoment: () => 1 } as unknown as SessionStore;
   for (const interrupt of [null, { id: ' ' }, { id: 'i', silent: true }, { id: 'done' }]) {
     expect(hydratePendingInterrupt(store, 's', interrupt)).toBeNull();
   }
@@ -13,8 +14,8 @@ test('a waiting question is taken in once, unless it is silent, settled or witho
   expect(hydratePendingInterrupt(store, 's', { id: ' i ', tool_call_id: 't' })).toEqual({ id: 'i', tool_call_id: 't' });
   hydratePendingInterrupt(store, 's', { id: 'j' });
   expect([...session.pendingPermissions.values()]).toEqual([
-    { toolUseId: 'i', toolCallId: 't', eventId: 'i' },
-    { toolUseId: 'j', eventId: 'j' },
+    { toolUseId: 'i', toolCallId: 't', eventId: 'i', asOf: 1 },
+    { toolUseId: 'j', eventId: 'j', asOf: 1 },
   ]);
   expect(getPendingInterrupts()).toEqual([{ sessionId: 's', interrupt: { id: 'j' } }]);
   clearPendingInterrupt('s', 'j');

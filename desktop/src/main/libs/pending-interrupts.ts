@@ -29,13 +29,12 @@ export function clearPendingInterrupt(sessionId: string, toolUseId: string): voi
 
 /**
  * Takes an interrupt of a summary into its session. Gives the record to be announced, or null when the user is
- * not to be asked, or has answered already. `asOf` is the store's moment at which the summary was asked for.
+ * not to be asked, or has answered already.
  */
 export function hydratePendingInterrupt(
   store: SessionStore,
   sessionId: string,
   interrupt: InterruptRecord | null | undefined,
-  asOf?: number,
 ): PendingInterrupt['interrupt'] | null {
   const id = String(interrupt?.id ?? '').trim();
   const session = store.getSession(sessionId);
@@ -43,9 +42,9 @@ export function hydratePendingInterrupt(
   const record = { ...interrupt, id };
   clearSessionInterrupts(sessionId);
   pendingInterrupts.push({ sessionId, interrupt: record });
-  const known = session.pendingPermissions.get(id);
-  if (!known)
-    session.pendingPermissions.set(id, { toolUseId: id, toolCallId: interrupt.tool_call_id, eventId: id, asOf });
-  else if (asOf && asOf > (known.asOf ?? 0)) known.asOf = asOf;
+  if (!session.pendingPermissions.has(id)) {
+    const question = { toolUseId: id, toolCallId: interrupt.tool_call_id, eventId: id, asOf: store.nextMoment() };
+    session.pendingPermissions.set(id, question);
+  }
   return record;
 }

@@ -61,7 +61,7 @@ export async function syncThreadFromServer(
     const summary = await fetchSummary();
     if (!summary) return null;
     await syncNewSession(store, summary, { ...options, asOf });
-    hydratePendingInterrupt(store, threadId, summary.pending_interrupt, asOf);
+    hydratePendingInterrupt(store, threadId, summary.pending_interrupt);
     return summary;
   }
 
@@ -93,7 +93,7 @@ export async function syncThreadFromServer(
       await syncExistingSession(store, current, marker, news, options);
     }
     await applyConversationSummaryToExistingSession(store, current, asOf, options.agentFolder);
-    hydratePendingInterrupt(store, threadId, current.pending_interrupt, asOf);
+    hydratePendingInterrupt(store, threadId, current.pending_interrupt);
     return current;
   } catch (error) {
     reportHandled(error);

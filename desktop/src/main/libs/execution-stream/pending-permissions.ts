@@ -7,7 +7,7 @@ export interface PendingPermission {
   toolCallId?: string;
   /** The request's place in the transcript: once it is answered, the stream goes on behind it. */
   eventId: string;
-  /** The store's moment of the newest word that it waits. */
+  /** The store's moment at which it was heard of: word that was asked for before says nothing of it. */
   asOf?: number;
 }
 
