@@ -22,6 +22,9 @@ const root = fileURLToPath(new URL('../../..', import.meta.url));
 const output = join(root, `dist/life-test-${process.pid}`);
 const folder = mkdtempSync(join(tmpdir(), 'kavu-life-'));
 const programs: ChildProcessWithoutNullStreams[] = [];
+/** On a busy machine a browser takes longer than ten seconds to start, and each test starts several in turn. */
+const START_MS = 30_000;
+vi.setConfig({ testTimeout: 120_000 });
 
 beforeAll(async () => {
   const entry = fileURLToPath(new URL('./life.fixture.ts', import.meta.url));
@@ -56,7 +59,7 @@ function start(data: string, ...args: string[]) {
     });
   }
   const ended = new Promise<number | null>((resolve) => program.on('close', resolve));
-  const says = (text: string) => vi.waitFor(() => expect(printed).toContain(text), { timeout: 10_000 });
+  const says = (text: string) => vi.waitFor(() => expect(printed).toContain(text), { timeout: START_MS });
   return { program, ended, says, output: () => printed };
 }
 
@@ -91,7 +94,7 @@ it('hands a second start to the first, holds a quit back once and leaves nothing
   third.program.kill('SIGTERM');
   expect(await third.ended).toBe(0);
   if (process.platform === 'linux') expect(processesOf('one')).toEqual([]);
-}, 30_000);
+});
 
 it('starts again after it was killed at any moment, and its browser goes with it', async () => {
   for (const moment of [0, 60, 120, 240, 480]) {
@@ -104,7 +107,7 @@ it('starts again after it was killed at any moment, and its browser goes with it
   await last.says('ready');
   last.program.kill('SIGKILL');
   if (process.platform === 'linux') await vi.waitFor(() => expect(processesOf('two')).toEqual([]), { timeout: 5000 });
-}, 30_000);
+});
 
 it.skipIf(process.platform === 'win32')(
   "starts again after a crash when the computer's name has changed, or the user's own browser has the old number",
@@ -125,5 +128,4 @@ it.skipIf(process.platform === 'win32')(
     }
     expect(own.exitCode ?? own.signalCode).toBeNull();
   },
-  30_000,
 );

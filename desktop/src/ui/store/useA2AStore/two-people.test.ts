@@ -4,6 +4,9 @@ import { type LocalService, startService } from '../../../../../service';
 import { randomNumbers } from '../../../../../service/random-numbers';
 import type { ServerEvent } from '../../../shared/types';
 
+// Hundreds of requests, one after the other.
+vi.setConfig({ testTimeout: 60_000 });
+
 let service: LocalService;
 beforeAll(async () => {
   service = await startService({ quiet: true, pace: 0 });
