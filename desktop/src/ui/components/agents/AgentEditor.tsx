@@ -11,6 +11,7 @@ import { useAgentsStore } from '../../store/useAgentsStore';
 import { Button } from '../shared/Button';
 import { PartlyReadContext } from '../shared/ExtensionSection';
 import { MessageBox } from '../shared/MessageBox';
+import { RetryBox } from '../shared/RetryBox';
 import { SpinnerLine } from '../shared/Spinner';
 import { Tabs } from '../shared/Tabs';
 import { AgentPicture } from './AgentPicture';
@@ -85,18 +86,7 @@ export function AgentEditor({ agent }: { agent: AgentRecord }) {
           </Button>
         </header>
         {error && <MessageBox tone="error">{error}</MessageBox>}
-        {isUnsent && refusal && (
-          <MessageBox
-            tone="error"
-            action={
-              <Button variant="secondary" size="sm" onClick={() => void applySwitches(slug)}>
-                Try again
-              </Button>
-            }
-          >
-            {refusal}
-          </MessageBox>
-        )}
+        {isUnsent && refusal && <RetryBox onRetry={() => void applySwitches(slug)}>{refusal}</RetryBox>}
         <Tabs label="Agent settings" tabs={AGENT_EDITOR_TABS} current={tab} onChange={setTab}>
           <Panel tab={tab} agent={agent} form={form} />
         </Tabs>
@@ -176,17 +166,9 @@ function ContentTab({ tab, agent, form }: PanelProps) {
   const unread = entry?.data?.unread;
   const error = entry?.error ?? (unread && `Not all of this could be read. ${unread}`);
   const problem = error && (
-    <MessageBox
-      tone="error"
-      className="mb-4 items-center"
-      action={
-        <Button variant="secondary" size="sm" onClick={() => void refresh()}>
-          Try again
-        </Button>
-      }
-    >
+    <RetryBox className="mb-4" onRetry={() => void refresh()}>
       {error}
-    </MessageBox>
+    </RetryBox>
   );
   if (known === 'persona') {
     const { docsAvailable, docsError } = agent;

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import type { Reading } from '../../lib/useReading';
 import { Button } from './Button';
 import { EmptyState } from './EmptyState';
-import { MessageBox } from './MessageBox';
+import { RetryBox } from './RetryBox';
 import { SpinnerLine } from './Spinner';
 
 interface LoadedProps<Value> {
@@ -20,24 +20,27 @@ interface LoadedProps<Value> {
  */
 export function Loaded<Value>({ reading, loading, failed, children }: LoadedProps<Value>) {
   const { value, error, isLoading, reload } = reading;
-  const again = (
-    <Button variant="secondary" size="sm" onClick={reload}>
-      Try again
-    </Button>
-  );
   if (value === undefined) {
     return isLoading ? (
       <SpinnerLine text={loading} className="animate-late justify-center py-8" />
     ) : (
-      <EmptyState title={failed} text={error} action={again} />
+      <EmptyState
+        title={failed}
+        text={error}
+        action={
+          <Button variant="secondary" size="sm" onClick={reload}>
+            Try again
+          </Button>
+        }
+      />
     );
   }
   return (
     <>
       {error !== undefined && (
-        <MessageBox tone="error" action={again} className="mb-3 items-center">
+        <RetryBox className="mb-3" onRetry={reload}>
           {`${failed}. ${error}`}
-        </MessageBox>
+        </RetryBox>
       )}
       {children(value)}
     </>

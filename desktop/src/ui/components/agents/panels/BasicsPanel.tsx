@@ -9,6 +9,7 @@ import { Field } from '../../shared/Field';
 import { Input } from '../../shared/Input';
 import { MessageBox } from '../../shared/MessageBox';
 import { NumberInput } from '../../shared/NumberInput';
+import { RetryBox } from '../../shared/RetryBox';
 import { SearchSelect } from '../../shared/SearchSelect';
 import { Slider } from '../../shared/Slider';
 import { Textarea } from '../../shared/Textarea';
@@ -205,18 +206,8 @@ function ModelField({ form, slug }: PartProps) {
             onChange={(key) => form.change({ models: modelsForAllRoles(parseModelSelectionKey(key)) })}
           />
         </Field>
-        {failure && !settings.loading && (
-          <MessageBox
-            tone="error"
-            className="items-center"
-            action={
-              <Button variant="secondary" size="sm" onClick={() => void loadSettings()}>
-                Try again
-              </Button>
-            }
-          >
-            {`The models could not be loaded. ${failure}`}
-          </MessageBox>
+        {failure && (
+          <RetryBox onRetry={() => void loadSettings()}>{`The models could not be loaded. ${failure}`}</RetryBox>
         )}
         {options.length === 1 && !settings.loading && !failure && (
           <MessageBox tone="info">

@@ -14,6 +14,7 @@ import { ConfirmButton } from '../../shared/ConfirmButton';
 import { EmptyState } from '../../shared/EmptyState';
 import { Loaded } from '../../shared/Loaded';
 import { MessageBox } from '../../shared/MessageBox';
+import { RetryBox } from '../../shared/RetryBox';
 import { Chip } from '../../sidebar/Chip';
 import { CreateScheduleDialog, scheduleDraft } from './CreateScheduleDialog';
 import { describeScheduleThreadScope, ScopeIcon } from './ScheduleThread';
@@ -50,18 +51,7 @@ export function SchedulesPanel({ content, agent, onRefresh }: SchedulesPanelProp
         Schedules let this agent run prompts automatically at set times or intervals. Use them for recurring reviews,
         follow-ups, and time-based workflows.
       </p>
-      {schedulesError && (
-        <MessageBox
-          tone="error"
-          action={
-            <Button variant="secondary" size="sm" onClick={() => void onRefresh()}>
-              Try again
-            </Button>
-          }
-        >
-          {schedulesError}
-        </MessageBox>
-      )}
+      {schedulesError && <RetryBox onRetry={() => void onRefresh()}>{schedulesError}</RetryBox>}
       {schedules.length === 0 ? (
         <EmptyState
           Icon={CalendarClock}

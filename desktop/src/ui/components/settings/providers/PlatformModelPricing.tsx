@@ -1,6 +1,5 @@
 import { useSettingsStore } from '../../../store/useSettingsStore';
-import { Button } from '../../shared/Button';
-import { MessageBox } from '../../shared/MessageBox';
+import { RetryBox } from '../../shared/RetryBox';
 import { SettingsSubsectionTitle } from '../../shared/SettingsSubsectionTitle';
 import { Table } from '../../shared/Table';
 import { formatTokenPrice } from './format-token-price';
@@ -23,17 +22,7 @@ export function PlatformModelPricing() {
         credit balance.
       </p>
       {failure ? (
-        <MessageBox
-          tone="error"
-          className="items-center"
-          action={
-            <Button variant="secondary" size="sm" onClick={() => void loadSettings()}>
-              Try again
-            </Button>
-          }
-        >
-          {`The prices could not be loaded. ${failure}`}
-        </MessageBox>
+        <RetryBox onRetry={() => void loadSettings()}>{`The prices could not be loaded. ${failure}`}</RetryBox>
       ) : (
         <Table
           label="Platform Model Pricing"

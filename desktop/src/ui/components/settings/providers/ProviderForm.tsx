@@ -71,7 +71,7 @@ export function ProviderForm({ editingProvider, onClose }: ProviderFormProps) {
       onSubmit={() => void save()}
       isBusy={isSaving}
       closeOnOutsidePress={false}
-      closeOnEscape={false}
+      closeOnEscape={apiKey === ''}
       size="md"
       title={editingProvider ? 'Edit Credential' : 'Add Credential'}
       footer={
