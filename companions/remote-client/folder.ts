@@ -132,7 +132,7 @@ export class Folder {
 
   private async find(path: string): Promise<string> {
     const place = await realpath(resolve(this.root, path)).catch((error) => {
-      throw hasCode(error, 'ENOENT', 'ENOTDIR') ? missing(path) : error;
+      throw hasCode(error, 'ENOENT', 'ENOTDIR', 'ELOOP') ? missing(path) : error;
     });
     await this.assertInside(path, place);
     return place;

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { rename, rm, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
@@ -55,3 +56,10 @@ export function readTextFileSync(path: string): string {
   if (about.size > LARGEST_TEXT) throw new Error('This file is too large to be shown.');
   return readFileSync(path, 'utf8');
 }
+
+/**
+ * What the page needs of a file's text. Other files are shown by their own viewers: of those it only has to know that they are no
+ * text, and whether they have changed. Their bytes written as letters would keep it busy for many seconds.
+ */
+export const textOrDigest = (content: string): string =>
+  content.includes('\0') ? `\0${createHash('sha256').update(content).digest('hex')}` : content;

@@ -4,7 +4,7 @@ import { isAbsolute, join, relative, resolve } from 'node:path';
 import { system } from '../../../platform';
 import { reportHandled } from '../../../shared/report-handled';
 import type { AgentFileListing, FileNode } from '../../../shared/types';
-import { readTextFileSync } from '../files';
+import { readTextFileSync, textOrDigest } from '../files';
 import { getAgentsDir, resolveUserRootForSlug } from './folders';
 
 async function confine(slug: string, relPath: string): Promise<{ root: string; target: string }> {
@@ -48,7 +48,7 @@ function aboutEntry(path: string): Stats | undefined {
 export async function readFile(slug: string, relPath: string): Promise<string> {
   const { target } = await confine(slug, relPath);
   if (!existsSync(target)) throw new Error('File not found');
-  return readTextFileSync(target);
+  return textOrDigest(readTextFileSync(target));
 }
 
 /** Opens the agents folder in the system's file manager; the outcome is only logged. */

@@ -12,7 +12,10 @@ interface NumberedTextProps {
 
 /** Text as it stands in its file, with line numbers that stay in sight and out of what is copied. */
 export function NumberedText({ text, label, language }: NumberedTextProps) {
-  const { rows, numbers, columns } = useMemo(() => layOut(text ? linesOf(text) : []), [text]);
+  const { rows, numbers, columns, isCut } = useMemo(() => {
+    const lines = text ? linesOf(text) : [];
+    return { ...layOut(lines.slice(0, MOST_LINES)), isCut: lines.length > MOST_LINES };
+  }, [text]);
   const gutter = Math.max(String(numbers.length).length * 0.6 + 0.5, 2);
   return (
     <ScrollRegion label={label} className="flex size-full bg-ground font-mono text-sm/[18px]">
@@ -27,13 +30,22 @@ export function NumberedText({ text, label, language }: NumberedTextProps) {
         <code className={`language-${language} block [tab-size:4]`} style={{ width: `${columns}ch` }}>
           <TextLines lines={rows} />
         </code>
+        {isCut && (
+          <span className="sticky left-0 block w-max py-2 font-sans text-ink-500 select-none">
+            Only the first 500,000 lines are shown. The rest can be read in an editor.
+          </span>
+        )}
       </pre>
     </ScrollRegion>
   );
 }
 
-/** Much faster than one pattern for both kinds of line break. */
-const linesOf = (text: string): string[] => (text.includes('\r\n') ? text.replaceAll('\r\n', '\n') : text).split('\n');
+/** Of millions of lines a browser reaches no end, and takes long to find that out. */
+const MOST_LINES = 500_000;
+
+/** Much faster than one pattern for both kinds of line break. One line more than are shown tells that there are more. */
+const linesOf = (text: string): string[] =>
+  (text.includes('\r\n') ? text.replaceAll('\r\n', '\n') : text).split('\n', MOST_LINES + 1);
 
 /** A browser draws nothing of a line that is much longer. */
 const LONGEST_ROW = 5000;
