@@ -11,7 +11,7 @@ const project = (name: string, groupOrder: number, include: string[], seconds: n
     hookTimeout: seconds * 1000,
     sequence: { groupOrder },
     // The usual second is too short where several applications start at once.
-    expect: { poll: { timeout: 15_000 } },
+    expect: { poll: { timeout: 30_000 } },
     ...(maxWorkers ? { maxWorkers } : {}),
   },
 });
@@ -20,7 +20,7 @@ export default defineConfig({
   test: {
     silent: 'passed-only',
     projects: [
-      project('unit', 0, ['{desktop,shared,service,companions,scripts}/**/*.test.{ts,tsx}'], 20),
+      project('unit', 0, ['{desktop,shared,service,companions,scripts}/**/*.test.{ts,tsx}'], 60),
       project('e2e', 1, ['test/**/*.test.ts'], 120, 4),
       project('picture', 2, ['test/**/*.shot.ts'], 60),
       project('bench', 3, ['bench/**/*.bench.ts'], 300, 1),

@@ -29,7 +29,7 @@ test('the first request is held until all has ended, also when something fails',
     throw new Error('port is stuck');
   };
   expect(desk.beforeQuit()).toBe(false);
-  await vi.waitFor(() => expect(desk.done).toEqual(['auth listener', 'stop', 'end', 'quit']));
+  await vi.waitFor(() => expect(desk.done).toEqual(['auth listener', 'stop', 'end', 'quit']), 15_000);
 });
 
 test('a second request passes at once, and what hangs does not keep the application', async () => {

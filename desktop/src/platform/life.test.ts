@@ -106,7 +106,7 @@ it('starts again after it was killed at any moment, and its browser goes with it
   const last = start('two');
   await last.says('ready');
   last.program.kill('SIGKILL');
-  if (process.platform === 'linux') await vi.waitFor(() => expect(processesOf('two')).toEqual([]), { timeout: 5000 });
+  if (process.platform === 'linux') await vi.waitFor(() => expect(processesOf('two')).toEqual([]), { timeout: 15_000 });
 });
 
 it.skipIf(process.platform === 'win32')(

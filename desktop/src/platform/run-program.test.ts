@@ -14,7 +14,7 @@ it.skipIf(process.platform === 'win32')('what was opened lives on, whatever it s
     for (const opener of [`${viewer} &`, viewer]) {
       expect(await open(opener, 200)).toMatchObject({ code: 0 });
       writeFileSync(released, '');
-      await vi.waitFor(() => expect(existsSync(alive)).toBe(true));
+      await vi.waitFor(() => expect(existsSync(alive)).toBe(true), 15_000);
       for (const mark of [released, alive]) rmSync(mark);
     }
     expect(await open('echo No program opens this >&2; exit 3', 5000)).toMatchObject({

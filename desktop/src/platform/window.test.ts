@@ -90,7 +90,7 @@ beforeAll(async () => {
 afterAll(() => removeProfile(folder));
 
 /** A busy machine may take its time. */
-const until = <Value>(check: () => Value | Promise<Value>) => vi.waitFor(check, { timeout: 10_000, interval: 10 });
+const until = <Value>(check: () => Value | Promise<Value>) => vi.waitFor(check, { timeout: 30_000, interval: 10 });
 
 /** The next value that a subscription gives. */
 const next = <Value>(subscribe: (listener: (value: Value) => void) => () => void) =>

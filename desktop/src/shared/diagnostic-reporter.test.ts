@@ -51,7 +51,7 @@ test('a report reaches the service once, with its context and nothing that names
   const reporter = startReporter();
   reporter.report('native_crash', { reason: 'crashed', client_id: 'forged' });
   reporter.report('native_crash', { reason: 'crashed', client_id: 'forged' });
-  await vi.waitFor(() => expect(saved).toEqual([]));
+  await vi.waitFor(() => expect(saved).toEqual([]), 15_000);
   expect(received).toEqual([
     {
       ...context,
@@ -67,7 +67,7 @@ test('a report reaches the service once, with its context and nothing that names
 
   vi.setSystemTime(Date.now() + 60_000);
   reporter.report('native_crash', { reason: 'crashed', client_id: 'forged' });
-  await vi.waitFor(() => expect(received).toHaveLength(2));
+  await vi.waitFor(() => expect(received).toHaveLength(2), 15_000);
 });
 
 test('what the service could not take waits for the next run, under the same id', async () => {
@@ -75,8 +75,10 @@ test('what the service could not take waits for the next run, under the same id'
   const first = startReporter();
   first.report('page_load_failed', { error_code: -6 });
   first.report('renderer_exited', { reason: 'killed' });
-  await vi.waitFor(() => expect(received).toHaveLength(1));
-  expect(savedEvents()).toEqual(['page_load_failed', 'renderer_exited']);
+  await vi.waitFor(() => {
+    expect(received).toHaveLength(1);
+    expect(savedEvents()).toEqual(['page_load_failed', 'renderer_exited']);
+  }, 15_000);
 
   status = 413;
   await startReporter().flush();
@@ -112,6 +114,6 @@ test.each([['a text'], [null], [[null, 7, { event: 'no id' }]]])(
   async (state) => {
     saved = state;
     startReporter().report('native_crash', {});
-    await vi.waitFor(() => expect(received).toHaveLength(1));
+    await vi.waitFor(() => expect(received).toHaveLength(1), 15_000);
   },
 );

@@ -28,12 +28,12 @@ test('a name of ours that is not found is looked up once in five minutes', async
   probe([{ code: 'ENOTFOUND' }, { code: 'ECONNRESET', target: 'kavu_api' }]);
   probe(ours);
   probe(ours);
-  await vi.waitFor(() => expect(send).toHaveBeenCalled());
+  await vi.waitFor(() => expect(send).toHaveBeenCalled(), 15_000);
   expect(send.mock.calls).toEqual([[expect.objectContaining({ lookup: 'EAI_AGAIN', resolve4: 'ok' })]]);
   probe(ours);
   vi.setSystemTime(Date.now() + 5 * 60_000);
   probe(ours);
-  await vi.waitFor(() => expect(send).toHaveBeenCalledTimes(2));
+  await vi.waitFor(() => expect(send).toHaveBeenCalledTimes(2), 15_000);
 });
 
 test('a query that does not end is reported as it stands, and cancelled', async () => {

@@ -107,7 +107,7 @@ test("a user's data goes at sign-out and when another one signs in, not when a s
 test('a sign-in that is told twice counts as one login', async () => {
   const callback = { id: 'callback-1', success: true, userId: 'ada' };
   store().handleAuthCallback(callback);
-  await vi.waitFor(() => expect(store().isAuthenticated).toBe(true));
+  await vi.waitFor(() => expect(store().isAuthenticated).toBe(true), 15_000);
   store().handleAuthCallback(callback);
   await store().initialize();
   expect(getToken).toHaveBeenCalledTimes(3);

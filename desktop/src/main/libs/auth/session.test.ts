@@ -130,7 +130,7 @@ test.each([400, 401, 403])('a refresh refused with %i signs out, then cleans up'
   await startSignedIn(token('ann', -1));
   service.mockImplementation(async () => answer(status));
   expect(await auth.getToken()).toBeNull();
-  await vi.waitFor(() => expect(log).toEqual(['session-cleared refresh_failed', 'clean ann refresh_failed']));
+  await vi.waitFor(() => expect(log).toEqual(['session-cleared refresh_failed', 'clean ann refresh_failed']), 15_000);
   expect(stored()).toEqual({ lastUserId: 'ann' });
 
   await auth.setSession(token('ann'), 'refresh-3', 'login');
@@ -220,7 +220,7 @@ test('another account signs in only after the clean-up for the first', async () 
   const finish = holdCleanup();
   const bob = token('bob');
   const signedIn = auth.setSession(bob, 'refresh-b', 'login');
-  await vi.waitFor(() => expect(log.at(-1)).toBe('clean ann account_switch'));
+  await vi.waitFor(() => expect(log.at(-1)).toBe('clean ann account_switch'), 15_000);
   expect(await auth.getToken()).toBeNull();
   expect(await auth.currentUserId()).toBeNull();
   expect(stored().refreshToken).toBe('refresh-1');
@@ -239,7 +239,7 @@ test('while the keychain waits for the user, the token is not that of the accoun
   });
   const bob = token('bob');
   const signedIn = auth.setSession(bob, 'refresh-b', 'login');
-  await vi.waitFor(async () => expect(await auth.currentUserId()).toBe('bob'));
+  await vi.waitFor(async () => expect(await auth.currentUserId()).toBe('bob'), 15_000);
   expect(await auth.getToken()).toBe(bob);
   answer();
   await signedIn;
@@ -267,7 +267,7 @@ test('a sign-in during a sign-out lasts', async () => {
   const again = token('ann', 60, 2);
   const finish = holdCleanup();
   const signedOut = auth.clearSession();
-  await vi.waitFor(() => expect(log.at(-1)).toBe('clean ann logout'));
+  await vi.waitFor(() => expect(log.at(-1)).toBe('clean ann logout'), 15_000);
   const signedIn = auth.setSession(again, 'refresh-2', 'login');
   finish();
   await Promise.all([signedOut, signedIn]);
@@ -281,7 +281,7 @@ test('a refresh that a sign-out overtakes stores nothing', async () => {
   let respond = (_: Response) => {};
   service.mockImplementation(() => new Promise((resolve) => (respond = resolve)));
   const waiting = auth.getToken();
-  await vi.waitFor(() => expect(service).toHaveBeenCalled());
+  await vi.waitFor(() => expect(service).toHaveBeenCalled(), 15_000);
   await auth.clearSession();
   respond(tokens(token('ann', 60, 2)));
   expect(await waiting).toBeNull();

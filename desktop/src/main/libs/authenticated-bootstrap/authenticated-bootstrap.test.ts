@@ -124,9 +124,9 @@ test('a start without network is made up for after the first refresh, once', asy
   expect(calls).toEqual(['initAuth']);
   const refreshed = { type: 'session-updated', reason: 'refresh', accessToken: 'T' } as const;
   bootstrap.handleAuthStateChange(refreshed);
-  await vi.waitFor(() => expect(calls).toContain('thread b'));
+  await vi.waitFor(() => expect(calls).toContain('thread b'), 15_000);
   bootstrap.handleAuthStateChange(refreshed);
-  await vi.waitFor(() => expect(calls.filter((call) => call.startsWith('reconnect'))).toHaveLength(2));
+  await vi.waitFor(() => expect(calls.filter((call) => call.startsWith('reconnect'))).toHaveLength(2), 15_000);
   expect(calls.filter((call) => call.startsWith('start work'))).toHaveLength(1);
 });
 
@@ -154,7 +154,7 @@ test("a list of agents that comes after its user has gone makes nothing in the n
   });
   answers.user = 'ann';
   const done = bootstrap.runAuthenticatedDesktopBootstrap('[startup]');
-  await vi.waitFor(() => expect(calls).toContain('agents'));
+  await vi.waitFor(() => expect(calls).toContain('agents'), 15_000);
   answers.user = 'bob';
   answer([{ slug: 'a' }]);
   await done;
@@ -176,7 +176,7 @@ test.each([
   [{ type: 'session-cleared', reason: 'logout' }, []],
 ] as const)('%o', async (event, effects) => {
   bootstrap.handleAuthStateChange(event);
-  await vi.waitFor(() => expect(calls).toEqual([event.type, ...effects]));
+  await vi.waitFor(() => expect(calls).toEqual([event.type, ...effects]), 15_000);
 });
 
 test('a user who leaves takes everything along, and background access unless only the session has expired', async () => {

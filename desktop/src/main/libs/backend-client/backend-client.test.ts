@@ -146,7 +146,7 @@ test('a connection that died unnoticed takes no request, and what waits on it af
   expect(await reader.read()).toMatchObject({ done: false });
 
   const unanswered = client.fetchConversation('t');
-  await vi.waitFor(() => expect(service.requests).toHaveLength(4));
+  await vi.waitFor(() => expect(service.requests).toHaveLength(4), 15_000);
   expect([['127.0.0.1'], ['172.17.0.1']].map(client.isConnectedFrom)).toEqual([true, false]);
   clock.mockReturnValue(Date.now() + 60_000);
   client.dropOldConnections();

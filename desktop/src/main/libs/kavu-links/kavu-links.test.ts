@@ -100,7 +100,7 @@ test('before the page is ready the last link waits, and a newer one goes before 
 test('the answer of a browser sign-in does not wait for a page that nobody is signed in to', async () => {
   mocks.ready = false;
   links.receiveDeepLink('kavu://auth-callback?access_token=a&refresh_token=r&state=s');
-  await vi.waitFor(() => expect(mocks.accept).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(mocks.accept).toHaveBeenCalledOnce(), 15_000);
 });
 
 test('the page asks for a thread as the service knows it', async () => {

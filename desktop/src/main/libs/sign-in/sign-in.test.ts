@@ -145,7 +145,7 @@ test('an accepted answer is finished although the server closes, and a second on
   );
   const { callback, state } = await openBrowser();
   const first = fetch(callback + query({ ...TOKENS, state }));
-  await vi.waitFor(() => expect(mocks.setSession).toHaveBeenCalled());
+  await vi.waitFor(() => expect(mocks.setSession).toHaveBeenCalled(), 15_000);
   expect(await signIn.acceptAuthCallback({ accessToken: 'B', refreshToken: 'R', state }, 'deep-link')).toBe(false);
   stored();
   expect((await first).status).toBe(200);

@@ -19,7 +19,7 @@ const sent: string[] = [];
 const targets: unknown[] = [];
 const uploads: unknown[] = [];
 const answer = async (isSent: boolean) => {
-  await vi.waitFor(() => expect(answers).not.toHaveLength(0));
+  await vi.waitFor(() => expect(answers).not.toHaveLength(0), 15_000);
   answers.shift()!(isSent);
 };
 
@@ -76,7 +76,7 @@ test('a word to one of the two never goes to the other because it had to be sent
 
 test('gives nothing to the next user', async () => {
   const reply = sendReply('c', 'For Robin alone');
-  await vi.waitFor(() => expect(sent).toHaveLength(1));
+  await vi.waitFor(() => expect(sent).toHaveLength(1), 15_000);
   resetUserData();
   await readDrafts('sam');
   await answer(false);

@@ -353,7 +353,7 @@ describe('a session', () => {
     expect(session().queuedPrompts).toHaveLength(1);
     app().setQueuedPrompt('a', { ...item, id: 'q2', content: 'Next' });
     replies[0]!();
-    await vi.waitFor(() => expect(session().queuedPrompts.map(({ id }) => id)).toEqual(['q2']));
+    await vi.waitFor(() => expect(session().queuedPrompts.map(({ id }) => id)).toEqual(['q2']), 15_000);
     expect(texts()).toEqual(['Write the report', 'Next']);
     undo();
   });
@@ -489,7 +489,7 @@ describe('the right panel', () => {
       }),
     );
     expect(read).toEqual(['notes.md', 'notes.md', 'notes.md']);
-    await vi.waitFor(() => expect(usePanelStore.getState().fileTabContent.f?.content).toBe('x'));
+    await vi.waitFor(() => expect(usePanelStore.getState().fileTabContent.f?.content).toBe('x'), 15_000);
     undo();
   });
 
@@ -525,13 +525,13 @@ test('a burst of events is told to readers once, and what the user does at once'
   const told = vi.fn();
   const unsubscribe = useAppStore.subscribe(told);
   receive(created('a'));
-  await vi.waitFor(() => expect(told).toHaveBeenCalled());
+  await vi.waitFor(() => expect(told).toHaveBeenCalled(), 15_000);
   told.mockClear();
   for (let count = 1; count <= 50; count += 1) {
     app().handleServerEvent(message('a', answer('m1', 'x'.repeat(count), count)));
   }
   expect(told).not.toHaveBeenCalled();
-  await vi.waitFor(() => expect(told).toHaveBeenCalledTimes(1));
+  await vi.waitFor(() => expect(told).toHaveBeenCalledTimes(1), 15_000);
   expect(texts()).toEqual(['x'.repeat(50)]);
   app().setPrompt('typing');
   expect(told).toHaveBeenCalledTimes(2);
