@@ -181,6 +181,22 @@ test('a conversation that is missing from the list is told of until it can be re
   await client.until(() => client.session(missing!) && !client.page().sessionListError);
 });
 
+test('a conversation that is deleted while the list is being read is not told of as missing', async () => {
+  const { control } = service;
+  const account = control.createAccount();
+  const [deleted] = control.seedThreads(account.userId, 2, 2);
+  const path = `/api/conversations/${deleted}/events_page`;
+  const letGo = control.hold({ path });
+  client = await startClient(service.url);
+  await client.signIn(account);
+  await expect.poll(() => control.requests('GET', path)).toHaveLength(1);
+  const headers = { Authorization: `Bearer ${account.accessToken}` };
+  await fetch(`${service.url}/api/conversations/${deleted}`, { method: 'DELETE', headers });
+  letGo();
+  const list = await client.until(() => client.events.find(({ type }) => type === 'session.list'));
+  expect(list).not.toMatchObject({ payload: { error: expect.any(String) } });
+});
+
 test('a conversation that was deleted elsewhere is gone when the user comes back to the window', async () => {
   const userId = await startSignedIn();
   const id = await startFinished();

@@ -8,6 +8,7 @@ import {
   fetchConversationList,
   fetchConversationSummary,
   LIST_LIMIT,
+  ThreadUnavailableError,
 } from '../backend-client';
 import type { PendingInterrupt } from '../pending-interrupts';
 import { isFirstPromptUnderWay, UserChangedError, whileCurrent } from '../session-runtime';
@@ -113,6 +114,8 @@ async function syncListed(
   } catch (error) {
     reportHandled(error);
     if (error instanceof UserChangedError) throw error;
+    // It was deleted after the list had been read.
+    if (error instanceof ThreadUnavailableError) return;
     console.error(`[startup-sync] Error syncing ${id}:`, errorText(error));
     result.errors.push({ sessionId: id, error: errorText(error) });
   }
