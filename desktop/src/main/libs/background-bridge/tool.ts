@@ -53,9 +53,12 @@ export async function invokeTool(
       reject(new Error('Bridge operation timed out. Check its status before retrying.'));
     }, TOOL_MS);
     child.on('error', reject);
-    child.on('close', (code) => {
+    child.on('close', (code, signal) => {
       clearTimeout(limit);
-      if (code !== 0) return reject(new Error(errors.trim() || 'Could not manage background access.'));
+      if (code !== 0) {
+        console.warn(`[background-bridge] "${action}" ended with ${signal ?? code}`);
+        return reject(new Error(errors.trim() || 'Could not manage background access.'));
+      }
       try {
         resolve(JSON.parse(output) as BackgroundBridgeStatus);
       } catch (error) {
