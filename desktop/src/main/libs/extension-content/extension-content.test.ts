@@ -106,8 +106,10 @@ test('a session does not show what is switched off, for all agents or for its ow
   expect(await show('plugins')).toMatchObject({ plugins: [{ name: 'careful-edits', layer: 'agent' }] });
   expect(await show('mcp')).toMatchObject({ mcpServers: [{ name: 'files', scope: 'workspace' }] });
 
-  service.control.fail({ path: '/api/user/extensions/state', status: 503 });
-  expect(await show('skills')).toMatchObject({ skills: [{}, {}], unread: expect.any(String) });
+  for (const path of ['/api/user/extensions/state', /^\/api\/agents\/main$/]) {
+    service.control.fail({ path, status: 503 });
+    expect(await show('skills')).toMatchObject({ skills: [{}, {}], unread: expect.any(String) });
+  }
 });
 
 test('one list that cannot be read leaves the others in view, and is said to be missing', async () => {

@@ -3,14 +3,14 @@
  * An agent's settings live in the same folder of the computer that the agent belongs to.
  */
 import { reportHandled } from '../../../shared/report-handled';
-import { asPlainObject, type Fields, isPlainObject, isText, trimmed } from '../../../shared/values';
+import { type Fields, isPlainObject, isText, trimmed } from '../../../shared/values';
 import { currentUserId } from '../auth';
-import { backendFetch, getUserConfig, pathSegment, REPLY_MS, type UserConfig } from '../backend-client';
+import { getUserConfig, pathSegment, type UserConfig } from '../backend-client';
 import { getMachineId } from '../system-info';
 import { repairDefaultUserScopeMachineIdIfMissing } from '../user-config';
 import { buildUserRootWorkspaceId } from '../user-root-workspace';
 import { ensureUserRootWorkspaceReady } from '../workspace-spawner';
-import type { ScopeWorkspaceIds } from './requests';
+import type { ExtensionRead, ScopeWorkspaceIds } from './requests';
 
 export interface ConfiguredUserRoot {
   workspaceId: string;
@@ -59,22 +59,13 @@ export interface SessionScopes extends ScopeWorkspaceIds {
 }
 
 /** The levels that count in a session. Never fails: a level that can't be found out stays empty. */
-export async function resolveSessionScopes(slug: string): Promise<SessionScopes> {
-  const [userScopeWorkspaceId, agent] = await Promise.all([
+export async function resolveSessionScopes(slug: string, read: ExtensionRead): Promise<SessionScopes> {
+  const [userScopeWorkspaceId, known] = await Promise.all([
     resolveUserScopeWorkspaceId('[session:getPanelContent] Failed to ensure local user-root workspace:'),
-    slug ? readAgent(slug) : {},
+    slug ? read(`/api/agents/${pathSegment(slug)}`, 'agent') : null,
   ]);
+  const agent = known ?? {};
   return { userScopeWorkspaceId, agentScopeWorkspaceId: await agentScopeWorkspaceIdOf(agent), agent };
-}
-
-async function readAgent(slug: string): Promise<Fields> {
-  try {
-    const reply = await backendFetch(`/api/agents/${pathSegment(slug)}`, { timeoutMs: REPLY_MS });
-    return (reply.ok && asPlainObject(await reply.json())) || {};
-  } catch (error) {
-    reportHandled(error);
-    return {};
-  }
 }
 
 /** Empty for an agent that belongs to no computer. */

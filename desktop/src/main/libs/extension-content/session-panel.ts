@@ -151,10 +151,13 @@ export async function getSessionPanelContent(
   await getAuthHeader();
   const load = Object.hasOwn(tabs, tab) ? tabs[tab] : undefined;
   if (!load) return undefined;
-  const [scopes, linked] = await Promise.all([resolveSessionScopes(agentSlug), fetchAttachedWorkspaceMeta(threadId)]);
-  const { userScopeWorkspaceId } = scopes;
-  const content = await partlyRead((miss) => {
+  const content = await partlyRead(async (miss) => {
     const read = extensionRead(miss, (what) => `[session:getPanelContent] Failed to parse ${what}:`);
+    const [scopes, linked] = await Promise.all([
+      resolveSessionScopes(agentSlug, read),
+      fetchAttachedWorkspaceMeta(threadId),
+    ]);
+    const { userScopeWorkspaceId } = scopes;
     const reads = agentReads(read, agentSlug, scopes);
     const isOn = switches(miss, scopes);
     return load({ miss, read, reads, linked, agentSlug, workspaceId, userScopeWorkspaceId, isOn });
