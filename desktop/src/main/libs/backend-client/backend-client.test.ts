@@ -156,6 +156,14 @@ test('a connection that died unnoticed takes no request, and what waits on it af
   clock.mockRestore();
 });
 
+test('whoever reads what is never answered learns of it', async () => {
+  const limit = AbortSignal.timeout.bind(AbortSignal);
+  const hurry = vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => limit(ms / 1000));
+  service.answer(() => undefined);
+  await expect(client.getUserConfig()).rejects.toThrow('timeout');
+  hurry.mockRestore();
+});
+
 test('the page speaks to the service alone, as the signed-in user and as this computer', async () => {
   world.token = 'one';
   service.answer(({ headers }) =>

@@ -45,7 +45,7 @@ export interface BackendRequestOptions extends BackgroundOption {
   /** Names this client as the desktop's interface. */
   ui?: boolean;
   signal?: AbortSignal;
-  /** Limit of the whole exchange, reading the answer included. */
+  /** Limit of the whole exchange, reading the answer included; `REPLY_MS` without it. */
   timeoutMs?: number;
 }
 
@@ -107,8 +107,8 @@ export async function authorize(): Promise<HeaderRecord> {
   return { ...(await getAuthHeader()) };
 }
 
-function limited(signal?: AbortSignal, timeoutMs?: number): AbortSignal | undefined {
-  if (timeoutMs === undefined) return signal;
+function limited(signal: AbortSignal | undefined, timeoutMs: number): AbortSignal | undefined {
+  if (timeoutMs === Number.POSITIVE_INFINITY) return signal;
   const limit = AbortSignal.timeout(timeoutMs);
   return signal ? AbortSignal.any([signal, limit]) : limit;
 }
@@ -128,7 +128,7 @@ export async function backendFetch(path: string, options: BackendRequestOptions 
         ...withBackgroundHeaders(authorization, options),
       },
       body: body === undefined ? undefined : JSON.stringify(body),
-      signal: limited(options.signal, options.timeoutMs ?? (isRead ? undefined : REPLY_MS)),
+      signal: limited(options.signal, options.timeoutMs ?? REPLY_MS),
     });
   return sendRenewed(send, options.authorization ?? (await authorize()), !isRead);
 }
@@ -215,6 +215,7 @@ export async function backendStream(
   try {
     return await backendRequest(path, {
       ...options,
+      timeoutMs: Number.POSITIVE_INFINITY,
       headers: { ...streamHeaders(), ...headers },
       signal: AbortSignal.any([signal, opening.signal]),
     });
