@@ -1,4 +1,5 @@
 /** The main road by keyboard alone, at each size and in any colours: what has the focus is seen, what happens is said. */
+import { randomUUID } from 'node:crypto';
 import type { Page } from 'puppeteer-core';
 import { expect, test } from 'vitest';
 import type { AccountTokens } from '../service/control';
@@ -180,7 +181,7 @@ test.each([
 test('how a turn ends, and that a message waits, is said once', async () => {
   const { service, page, close } = await openWindow();
   try {
-    const { email } = service.control.createAccount();
+    const { email, userId } = service.control.createAccount();
     await signIn(page, service, email);
     await page.waitForSelector('button[aria-label^="Choose folder: …"]');
     const { heard } = listenerOf(page);
@@ -196,6 +197,10 @@ test('how a turn ends, and that a message waits, is said once', async () => {
     await write('And the next one');
     await expect.poll(heard).toBe('Your message waits until the agent is ready.');
     expect(await page.$$eval('[role="log"] p', (all) => all.length)).toBe(3);
+
+    // So is what begins to wait in another session.
+    service.control.prompt(userId, randomUUID(), 'Garden #question');
+    await expect.poll(heard).toMatch(/^Garden.* waits for your decision\.$/);
   } finally {
     await close();
   }

@@ -7,6 +7,7 @@ import { GlobalErrorLine } from './GlobalErrorLine';
 import { RunFailedBanner } from './RunFailedBanner';
 import { StartView } from './StartView';
 import { Transcript } from './Transcript';
+import { useQuestionsElsewhere } from './useQuestionsElsewhere';
 import { WorkingLine } from './WorkingLine';
 import './conversation-panel.css';
 
@@ -23,6 +24,7 @@ export function ConversationPanel({ sendEvent, startCardKey = 'new-task' }: Conv
   const isStartShown = useAppStore((state) => state.showStartModal) || (isLoaded && !sessionId);
   const title = useAppStore(({ sessions }) => sessions[sessionId ?? '']?.title);
   const isUnavailable = useAppStore(({ sessions }) => sessions[sessionId ?? '']?.unavailable ?? false);
+  useQuestionsElsewhere();
 
   if (!isStartShown && !sessionId) {
     return (

@@ -111,6 +111,16 @@ test('a new message is glided to, the user’s own from wherever they are', () =
   const before = area.behaviors.length;
   show({ count: 12, isRunning: true });
   expect(area.behaviors).toHaveLength(before);
+
+  // On a busy computer it takes long, and the end has moved on when it is over.
+  moveTo(2000);
+  const { scrollTo } = area;
+  area.scrollTo = () => {};
+  show({ count: 13, isOwnPrompt: true });
+  area.scrollTo = scrollTo;
+  for (const distance of [1500, 1000, 500]) moveTo(distance, 900);
+  scroll.onScrollEnd();
+  expect(area.toEnd).toBe(0);
 });
 
 test('older pages are asked for near the top, and nothing scrolls until they have come', () => {

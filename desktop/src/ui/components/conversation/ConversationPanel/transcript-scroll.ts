@@ -69,6 +69,8 @@ export class TranscriptScroll {
     const top = view.scrollTop;
     const isUp = this.lastTop - top > SCROLL_UP_UNPIN_PX;
     const isReader = now < this.readerUntil;
+    // On a busy computer a glide takes longer. One that has ended stays so.
+    if (top > this.lastTop && this.glideUntil > Number.NEGATIVE_INFINITY) this.glideUntil = now + LONGEST_GLIDE_MS;
     const isOwnMove = now - this.lastProgrammaticAt < PROGRAMMATIC_SCROLL_GRACE_MS || now < this.glideUntil;
     this.lastTop = top;
     if (isReader && isUp) this.readerUntil = now + READER_MS;
