@@ -1,5 +1,6 @@
 import { ChevronRight } from 'lucide-react';
 import { type ReactNode, useId, useMemo, useState } from 'react';
+import { showHiddenCharacters } from '../../../lib/hidden-characters';
 import type { PermissionRequest, ToolDataEntry, ToolDataItem } from '../../../store/useAppStore/types';
 import { mergeClassNames } from '../../shared/mergeClassNames';
 import { Spinner } from '../../shared/Spinner';
@@ -46,7 +47,7 @@ export function ToolUseCard(props: ToolUseCardProps) {
     const shown = toolActivityDisplay(display);
     return {
       title: shown?.title ?? toolDisplayName(name),
-      summary: shown?.summary ?? summarizeToolInput(name, input, display),
+      summary: showHiddenCharacters(shown?.summary ?? summarizeToolInput(name, input, display) ?? ''),
     };
   }, [name, input, display]);
 
