@@ -3,6 +3,7 @@
  * own words go on as a message: also those that have left just after it, which nobody reads.
  */
 import { reportHandled } from '../../../shared/report-handled';
+import { ApiError } from '../../services/api-client';
 import { fetchAnswer } from '../../services/chat-thread';
 import { keepDraft, keptDraft } from '../../services/drafts';
 import { joinPrompts } from './drafts';
@@ -19,13 +20,24 @@ export const answerDraftName = (toolUseId: string): string => `answer:${toolUseI
 /** The answer may be told of a moment before it can be read. */
 const LOOKS = 3;
 const PAUSE_MS = 1000;
+/** As long as the service can't be asked, nobody can tell, and the words wait. */
+const RETRY_MS = 5000;
 
-/** Whether the agent has got these words. When nobody can tell they count as unread: nothing that was written is lost. */
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+/** Whether the agent has got these words. Without an answer they count as unread: nothing that was written is lost. */
 async function isAnswer(words: string[], sessionId: string, toolUseId: string): Promise<boolean> {
-  for (let look = 1; look <= LOOKS; look += 1) {
-    if (look > 1) await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
-    const answer = await fetchAnswer(sessionId, toolUseId).catch(reportHandled);
-    if (answer) return words.every((text) => JSON.stringify(answer).includes(JSON.stringify(text)));
+  for (let looks = 0; looks < LOOKS && keptDraft(answerDraftName(toolUseId)); ) {
+    try {
+      const answer = await fetchAnswer(sessionId, toolUseId);
+      if (answer) return words.every((text) => JSON.stringify(answer).includes(JSON.stringify(text)));
+      looks += 1;
+      await pause(PAUSE_MS);
+    } catch (error) {
+      reportHandled(error);
+      if (error instanceof ApiError && error.status < 500) return false;
+      await pause(RETRY_MS);
+    }
   }
   return false;
 }
