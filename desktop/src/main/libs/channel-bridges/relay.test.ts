@@ -13,13 +13,15 @@ vi.mock('node:timers/promises', () => ({ setTimeout: async (ms: number) => void 
 for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => undefined);
 
 const lost = new TypeError('fetch failed');
+const offline = new TypeError('fetch failed', { cause: { code: 'ENOTFOUND' } });
 const refused = new RequestFailedError('No agent has this account.', 404, true);
 const busy = new RequestFailedError('Too many requests', 429, true, 50_000);
 
 test.each([
   { what: 'a refused message', failure: refused, id: 'm1', minutes: 0 },
   { what: 'a message that the service may have and could not recognise', failure: lost, minutes: 0 },
-  { what: 'a message for a service that stays away', failure: lost, id: 'm1', minutes: 3 },
+  { what: 'a message on which the service always breaks off', failure: lost, id: 'm1', minutes: 3 },
+  { what: 'a message without a connection', failure: offline, id: 'm1', minutes: 24 * 60 },
   { what: 'a message for a service that stays busy', failure: busy, minutes: 3 },
 ])('$what is given up after $minutes minutes', async ({ failure, id, minutes }) => {
   vi.useFakeTimers({ toFake: ['performance', 'setTimeout'] });

@@ -12,8 +12,12 @@ const MEDIA_MS = 60_000;
 /** As much as may go with a prompt. */
 const MEDIA_BYTES = 50 * 1024 * 1024;
 
-/** For so long after its arrival a message is sent again while the service is away. Later ones wait behind it. */
+/**
+ * For so long after its arrival a message is sent again that the service doesn't take; later ones wait behind it. While there is
+ * no connection at all none of them would get any further, so they all wait for that.
+ */
 const KEPT_MS = 3 * 60_000;
+const KEPT_OFFLINE_MS = 24 * 60 * 60_000;
 const PAUSES_MS = [500, 1000, 2000, 5000, 10_000];
 
 export interface InboundMessage {
@@ -61,9 +65,11 @@ export async function relayInboundMessage(source: MessageSource, read: () => Inb
         if (!isWanted()) return false;
         // Without a token nothing was sent yet: it can't be renewed now, or the user is just leaving.
         const isPassing = !authorization || mayBeSentAgain(error, body({}).id !== undefined);
-        if (!isPassing || isLate(arrivedAt)) throw error;
+        if (!isPassing || isLate(arrivedAt, authorization && error)) throw error;
         reportHandled(error);
-        console.warn(`${tag} Inbound relay failed, trying again: ${errorText(error)}`);
+        if (attempt < PAUSES_MS.length) {
+          console.warn(`${tag} Inbound relay failed, trying again: ${errorText(error)}`);
+        }
         const rest = error instanceof RequestFailedError ? error.retryAfterMs : undefined;
         await pause(rest ?? PAUSES_MS[Math.min(attempt, PAUSES_MS.length - 1)], undefined, { ref: false });
       }
@@ -76,7 +82,15 @@ export async function relayInboundMessage(source: MessageSource, read: () => Inb
   }
 }
 
-const isLate = (arrivedAt: number): boolean => performance.now() - arrivedAt > KEPT_MS;
+/** Those in which no connection came about. Any other may be due to the message itself. */
+const NO_CONNECTION = /^(ECONNREFUSED|ENOTFOUND|EAI_AGAIN|ENETDOWN|ENETUNREACH|EHOSTUNREACH|UND_ERR_CONNECT_TIMEOUT)$/;
+
+/** Without an error nothing was sent. */
+function isLate(arrivedAt: number, error: unknown): boolean {
+  const { code } = ((error as Error | null)?.cause ?? {}) as { code?: string };
+  const isOffline = !error || NO_CONNECTION.test(code ?? '');
+  return performance.now() - arrivedAt > (isOffline ? KEPT_OFFLINE_MS : KEPT_MS);
+}
 
 /** Where the answer was lost, the service may have the message; it knows it again by its id alone. */
 function mayBeSentAgain(error: unknown, hasId: boolean): boolean {
@@ -106,7 +120,7 @@ async function storeMedia(
       mediaStatus: 'available',
     };
   } catch (error) {
-    if (mayBeSentAgain(error, true) && !signal.aborted && !isLate(arrivedAt)) throw error;
+    if (mayBeSentAgain(error, true) && !signal.aborted && !isLate(arrivedAt, error)) throw error;
     reportHandled(error);
     console.error(`${tag} Media upload failed:`, error);
     return { mediaStatus: 'unavailable' };
