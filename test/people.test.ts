@@ -56,8 +56,10 @@ test('a request names a person that exists, and keeps its greeting until it is s
   await press(page, 'Contacts');
   expect(await page.$eval('textarea', ({ value }) => value)).toBe('Hello Bo');
   expect(await accessibilityFaults(page)).toEqual([]);
+  const restore = service.control.fail({ path: '/api/connections/sent', status: 503, times: Number.POSITIVE_INFINITY });
   await press(page, 'Send request');
   await expect.poll(() => text(main)).toContain(`request was sent to @${boName}`);
+  restore();
   await ask(boName);
   await expect.poll(() => text(main)).toContain(`A request to @${boName} is already pending.`);
   expect((await as(bo, '/api/connections/pending'))[0].message).toBe('Hello Bo');
@@ -80,10 +82,8 @@ test('who is connected shows their agents, and a first message waits until it co
   await press(page, 'Send message');
   await expect.poll(() => text(main)).toContain(`Connect with @${boName} to message this shared agent.`);
   expect(await accessibilityFaults(page)).toEqual([]);
-  const restore = service.control.fail({ path: '/api/connections/sent', status: 503, times: Number.POSITIVE_INFINITY });
   await press(page, 'Send connection request');
   await expect.poll(() => text(main)).toContain('Send the message after it is accepted.');
-  restore();
   const [request] = await as(bo, '/api/connections/pending');
   await as(bo, `/api/connections/${request.id}/accept`, 'POST');
   await expect.poll(() => text(main)).toContain('You can send this message now.');

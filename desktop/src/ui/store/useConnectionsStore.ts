@@ -150,6 +150,10 @@ export const useConnectionsStore = create<ConnectionsState>()((set, get) => {
       const reply = await apiJson<{ outcome: string }>(`${BASE}/request`, jsonRequest('POST', { username, message }));
       if (!isSame()) return reply;
       if (reply.outcome === 'auto_accepted') void get().loadConnections();
+      // It stands there at once; the list may come late, or not at all.
+      if (reply.outcome === 'created') {
+        set(({ pendingSent }) => ({ pendingSent: [...pendingSent, { id: `new:${username}`, username, message }] }));
+      }
       if (reply.outcome === 'auto_accepted' || reply.outcome === 'created') void get().loadPendingSent();
       return reply;
     },

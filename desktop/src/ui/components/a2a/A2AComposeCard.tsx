@@ -143,9 +143,7 @@ interface ConnectionOfferProps {
 /** Somebody whom the user doesn't know yet gets no message, but a request. */
 function ConnectionOffer({ username, onNotice }: ConnectionOfferProps) {
   const isMeant = (one: { username: string }) => isSameUser(one.username, username);
-  /** The list of requests may come late, or not at all. */
-  const [isAsked, setAsked] = useState(false);
-  const isRequested = useConnectionsStore(({ pendingSent }) => pendingSent.some(isMeant)) || isAsked;
+  const isRequested = useConnectionsStore(({ pendingSent }) => pendingSent.some(isMeant));
   const isConnected = useConnectionsStore(
     ({ connections, failures }) => !failures.connections && connections.some(isMeant),
   );
@@ -171,7 +169,6 @@ function ConnectionOffer({ username, onNotice }: ConnectionOfferProps) {
     try {
       const { outcome } = await useConnectionsStore.getState().sendRequest(username);
       if (outcome === 'auto_accepted') goOn();
-      else setAsked(true);
     } catch (error) {
       reportHandled(error);
       onNotice(errorText(error, 'Failed to send connection request.'));
