@@ -273,6 +273,7 @@ test('the account of a deleted agent is logged out of, wherever the agent was de
 });
 
 test('no message goes out in the name of the next user, who has no way into the chats of the last one', async () => {
+  await expect.poll(() => stateOf('whatsapp')).toMatchObject({ status: 'connected' });
   const before = arrived('whatsapp').length;
   const uploads = () => service.control.requests('POST', '/api/channels/media/upload').length;
   const uploadsBefore = uploads();
@@ -300,11 +301,12 @@ test('what the last user deleted while the service hung takes nothing from the n
     });
   const statusOfCy = () => page.evaluate(() => (globalThis as PageScope).desktopBridge.whatsapp.getStatus('cy'));
   await reachHelper();
+  service.control.clearRequests();
   await page.evaluate(() => {
     const scope = globalThis as PageScope & { deletion?: Promise<unknown> };
     scope.deletion = scope.desktopBridge.agents.delete('helper').catch(String);
   });
-  await expect.poll(() => service.control.requests('DELETE', '/api/agents/helper').length).toBeGreaterThan(0);
+  await expect.poll(() => service.control.requests('DELETE', '/api/agents/helper')).toHaveLength(1);
   await page.evaluate(() => (globalThis as PageScope).desktopBridge.auth.clearSession());
   await signIn(page, service, service.control.createAccount({ name: 'Cy' }).email);
   await reachHelper();

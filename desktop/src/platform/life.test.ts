@@ -35,7 +35,7 @@ beforeAll(async () => {
     build: { ssr: entry, outDir: output, emptyOutDir: true, target: 'node20' },
   });
   writeFileSync(join(folder, 'index.html'), '<title>Test</title>');
-}, 30_000);
+});
 
 afterAll(async () => {
   for (const program of programs) program.kill('SIGKILL');

@@ -23,4 +23,4 @@ it('prints a document as it stands, on A4 or the paper that it names, and runs n
   ]);
   expect(plain).toEqual({ size: [210, 297], text: 'Größe' });
   expect(own).toEqual({ size: [100, 50], text: 'small' });
-}, 30_000);
+});

@@ -85,7 +85,7 @@ beforeAll(async () => {
   }));
   window = openTestWindow();
   await window.page.loadFile(join(ui, 'index.html'));
-}, 30_000);
+});
 
 afterAll(() => removeProfile(folder));
 

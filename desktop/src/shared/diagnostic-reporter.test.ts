@@ -68,6 +68,8 @@ test('a report reaches the service once, with its context and nothing that names
   vi.setSystemTime(Date.now() + 60_000);
   reporter.report('native_crash', { reason: 'crashed', client_id: 'forged' });
   await vi.waitFor(() => expect(received).toHaveLength(2), 15_000);
+  // Until it has its answer, it would still write into the next test.
+  await vi.waitFor(() => expect(saved).toEqual([]), 15_000);
 });
 
 test('what the service could not take waits for the next run, under the same id', async () => {
@@ -75,10 +77,8 @@ test('what the service could not take waits for the next run, under the same id'
   const first = startReporter();
   first.report('page_load_failed', { error_code: -6 });
   first.report('renderer_exited', { reason: 'killed' });
-  await vi.waitFor(() => {
-    expect(received).toHaveLength(1);
-    expect(savedEvents()).toEqual(['page_load_failed', 'renderer_exited']);
-  }, 15_000);
+  await vi.waitFor(() => expect(received).toHaveLength(1), 15_000);
+  expect(savedEvents()).toEqual(['page_load_failed', 'renderer_exited']);
 
   status = 413;
   await startReporter().flush();
