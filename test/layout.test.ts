@@ -92,6 +92,20 @@ test('sessions begun elsewhere or during a break appear, and a link opens one', 
   expect(await sessions()).toContain('*Porto');
 });
 
+test('on a new computer a conversation that is slow to read hides none of the others', async () => {
+  const { control } = service;
+  const { email, userId } = control.createAccount();
+  const slow = control.seedThread(userId, { title: 'Porto', messages: 2 });
+  control.seedThread(userId, { title: 'Lisbon', messages: 2 });
+  const letGo = control.hold({ path: `/api/conversations/${slow}/events_page` });
+  await signIn(page, service, email);
+  await expect.poll(sessions).toContain('*Lisbon');
+  await page.waitForSelector('::-p-text(Answer 2)');
+  expect(await sessions()).not.toContain('Porto');
+  letGo();
+  await expectSessions('*Lisbon', 'Porto');
+});
+
 test('another user sees nothing of the first, who finds the cached list before the service answers', async () => {
   const { control } = service;
   const ana = control.createAccount({ name: 'Ana' });

@@ -41,7 +41,10 @@ export function useLayoutStart(connected: boolean, sendEvent: SendEvent): void {
     sendEvent({ type: 'session.list' });
     const timer = setTimeout(() => {
       const { sessionsLoaded, handleServerEvent } = useAppStore.getState();
-      if (!sessionsLoaded) handleServerEvent({ type: 'session.list', payload: { sessions: [] } });
+      if (sessionsLoaded) return;
+      handleServerEvent({ type: 'session.list', payload: { sessions: [], isFirst: true } });
+      // Those that have come by now are no longer held back for the others.
+      sendEvent({ type: 'session.list' });
     }, FIRST_LIST_LIMIT_MS);
     return () => clearTimeout(timer);
   }, [connected, sendEvent]);

@@ -104,12 +104,14 @@ const NOT_LOADED = 'Your sessions could not be loaded';
 
 function EmptyList({ isSearching, sendEvent }: { isSearching: boolean } & Pick<MainTabProps, 'sendEvent'>) {
   const isLoaded = useAppStore((state) => state.sessionsLoaded);
+  const isComing = useAppStore((state) => state.sessionsComing);
   const error = useAppStore((state) => state.sessionListError);
   if (!isLoaded) return null;
   if (isSearching) {
     return <EmptyState title="No matching threads" text="Try a different search term or start a new conversation." />;
   }
   if (error) return <EmptyState title={NOT_LOADED} text={error} action={<ListAgain sendEvent={sendEvent} />} />;
+  if (isComing) return <EmptyState title="Loading sessions" text="Your conversations will appear here." />;
   return <EmptyState title="No sessions yet" text="Start a new conversation to begin." />;
 }
 

@@ -14,6 +14,7 @@ export const initialAppData: AppData = {
   globalError: null,
   globalErrorSessionId: null,
   sessionsLoaded: false,
+  sessionsComing: false,
   sessionListError: null,
   showStartModal: false,
   startCardOpened: false,

@@ -125,6 +125,8 @@ export interface AppData {
   /** The session whose own banner already shows `globalError`. */
   globalErrorSessionId: string | null;
   sessionsLoaded: boolean;
+  /** Those of the service are still being read: that one is missing means nothing. */
+  sessionsComing: boolean;
   /** Why the service's own list is missing; it is asked for again until it comes. */
   sessionListError: string | null;
   showStartModal: boolean;

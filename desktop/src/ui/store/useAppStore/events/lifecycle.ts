@@ -74,6 +74,7 @@ export const lifecycleEvents: EventHandlers = {
       sessions: isSameMap(before.sessions, sessions) ? before.sessions : sessions,
       historyRequested: withoutGone(before.historyRequested, sessions),
       sessionsLoaded: true,
+      sessionsComing: isFirst === true,
       sessionListError: isFirst ? before.sessionListError : error,
       ...(isStartHeld(before) ? {} : { showStartModal: begun.length === 0 && !(active && sessions[active.id]) }),
     });
