@@ -23,11 +23,20 @@ test.each([
   { what: 'a message on which the service always breaks off', failure: lost, id: 'm1', minutes: 3 },
   { what: 'a message without a connection', failure: offline, id: 'm1', minutes: 24 * 60 },
   { what: 'a message for a service that stays busy', failure: busy, minutes: 3 },
-])('$what is given up after $minutes minutes', async ({ failure, id, minutes }) => {
+  {
+    what: 'a message for one that is busy after an hour offline',
+    failure: busy,
+    id: 'm1',
+    offlineFor: 60,
+    minutes: 63,
+  },
+])('$what is given up after $minutes minutes', async ({ failure, id, offlineFor = 0, minutes }) => {
   vi.useFakeTimers({ toFake: ['performance', 'setTimeout'] });
-  backendCall.mockReset().mockRejectedValue(failure);
   const arrivedAt = performance.now();
-  const source = { channel: 'wechat', accountId: 'ada', arrivedAt, isWanted: () => true };
+  backendCall.mockReset().mockImplementation(async () => {
+    throw performance.now() - arrivedAt < offlineFor * 60_000 ? offline : failure;
+  });
+  const source = { channel: 'wechat', accountId: 'ada', arrivedAt, offline: { at: 0 }, isWanted: () => true };
   await relayInboundMessage(source, () => ({ media: null, body: () => ({ id, content: 'Hello' }) }));
   expect(Math.floor((performance.now() - arrivedAt) / 60_000)).toBe(minutes);
   expect(backendCall.mock.calls.length > 1).toBe(minutes > 0);

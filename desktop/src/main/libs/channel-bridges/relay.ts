@@ -14,7 +14,7 @@ const MEDIA_BYTES = 50 * 1024 * 1024;
 
 /**
  * For so long after its arrival a message is sent again that the service doesn't take; later ones wait behind it. While there is
- * no connection at all none of them would get any further, so they all wait for that.
+ * no connection at all none of them would get any further, so they all wait for that, and have their time from then on.
  */
 const KEPT_MS = 3 * 60_000;
 const KEPT_OFFLINE_MS = 24 * 60 * 60_000;
@@ -38,6 +38,8 @@ export interface MessageSource {
   accountId: string;
   /** On the clock of `performance.now`, which doesn't count the computer's sleep. */
   arrivedAt: number;
+  /** When there was no connection last, on the same clock. All messages know of it. */
+  offline: { at: number };
   /** False once the user whose account it is has gone. */
   isWanted: () => boolean;
 }
@@ -47,7 +49,7 @@ export interface MessageSource {
  * because its user has gone.
  */
 export async function relayInboundMessage(source: MessageSource, read: () => InboundMessage): Promise<boolean> {
-  const { channel, accountId, arrivedAt, isWanted } = source;
+  const { channel, accountId, isWanted } = source;
   const tag = `[${channel}-bridge:${accountId}]`;
   try {
     const { media, body } = read();
@@ -65,7 +67,7 @@ export async function relayInboundMessage(source: MessageSource, read: () => Inb
         if (!isWanted()) return false;
         // Without a token nothing was sent yet: it can't be renewed now, or the user is just leaving.
         const isPassing = !authorization || mayBeSentAgain(error, body({}).id !== undefined);
-        if (!isPassing || isLate(arrivedAt, authorization && error)) throw error;
+        if (!isPassing || isLate(source, authorization && error)) throw error;
         reportHandled(error);
         if (attempt < PAUSES_MS.length) {
           console.warn(`${tag} Inbound relay failed, trying again: ${errorText(error)}`);
@@ -86,10 +88,12 @@ export async function relayInboundMessage(source: MessageSource, read: () => Inb
 const NO_CONNECTION = /^(ECONNREFUSED|ENOTFOUND|EAI_AGAIN|ENETDOWN|ENETUNREACH|EHOSTUNREACH|UND_ERR_CONNECT_TIMEOUT)$/;
 
 /** Without an error nothing was sent. */
-function isLate(arrivedAt: number, error: unknown): boolean {
+function isLate({ arrivedAt, offline }: MessageSource, error: unknown): boolean {
+  const now = performance.now();
   const { code } = ((error as Error | null)?.cause ?? {}) as { code?: string };
-  const isOffline = !error || NO_CONNECTION.test(code ?? '');
-  return performance.now() - arrivedAt > (isOffline ? KEPT_OFFLINE_MS : KEPT_MS);
+  if (error && !NO_CONNECTION.test(code ?? '')) return now - Math.max(arrivedAt, offline.at) > KEPT_MS;
+  offline.at = now;
+  return now - arrivedAt > KEPT_OFFLINE_MS;
 }
 
 /** Where the answer was lost, the service may have the message; it knows it again by its id alone. */
@@ -100,11 +104,12 @@ function mayBeSentAgain(error: unknown, hasId: boolean): boolean {
 
 /** Fails where the service may take the file later. A message whose file can't be had goes without it. */
 async function storeMedia(
-  { channel, accountId, arrivedAt }: MessageSource,
+  message: MessageSource,
   { source, name, type }: MessageMedia,
   authorization: HeaderRecord,
   tag: string,
 ): Promise<Fields> {
+  const { channel, accountId } = message;
   const signal = AbortSignal.timeout(MEDIA_MS);
   try {
     const form = new FormData();
@@ -120,7 +125,7 @@ async function storeMedia(
       mediaStatus: 'available',
     };
   } catch (error) {
-    if (mayBeSentAgain(error, true) && !signal.aborted && !isLate(arrivedAt, error)) throw error;
+    if (mayBeSentAgain(error, true) && !signal.aborted && !isLate(message, error)) throw error;
     reportHandled(error);
     console.error(`${tag} Media upload failed:`, error);
     return { mediaStatus: 'unavailable' };

@@ -83,6 +83,7 @@ export class ChannelBridges {
   private readonly inTurn = keyedQueue<string>();
   /** The accounts whose bridge has ended by itself, with how often in a row. */
   private readonly fallen = new Map<string, number>();
+  private readonly offline = { at: 0 };
   private readonly tracked;
   private readonly name;
   /** Ends with the user: what was begun in an earlier one is no longer wanted. */
@@ -335,7 +336,8 @@ export class ChannelBridges {
   /** One message after the other, so that a picture isn't overtaken by the words about it. */
   private relay(message: Fields, accountId: string, era: object, file?: string): void {
     const isWanted = () => era === this.era;
-    const source = { channel: this.kind.channel, accountId, isWanted, arrivedAt: performance.now() };
+    const { offline } = this;
+    const source = { channel: this.kind.channel, accountId, isWanted, arrivedAt: performance.now(), offline };
     void this.inTurn(`message ${accountId}`, async () => {
       // A bridge that comes back finds those again that are on their way already.
       if (file && !existsSync(file)) return;
