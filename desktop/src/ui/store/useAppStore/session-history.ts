@@ -2,6 +2,9 @@ import { useEffect } from 'react';
 import { desktopBridge } from '../../services/desktop-bridge';
 import { useAppStore } from './index';
 
+/** Were on their way when the connection came back: what fails then has waited on the old one. */
+const overtaken = new Set<string>();
+
 /**
  * Asks for the newest page of a session's transcript, once. One that failed is asked for again when the session is
  * opened again, when the network is back and when the service's events are. Gives nothing back: a component that
@@ -17,8 +20,20 @@ export function useSessionHistory(sessionId: string | null): void {
     if (sessionId && isWanted) requestFirstPage(sessionId);
   }, [sessionId, isWanted]);
 
+  const hasFailed = useAppStore(({ sessions }) => {
+    const record = sessions[sessionId ?? ''];
+    return Boolean(record?.historyError && !record.hydrated && !record.historyLoading);
+  });
   useEffect(() => {
-    const retry = () => useAppStore.getState().retryFailedHistory();
+    if (sessionId && hasFailed && overtaken.delete(sessionId)) useAppStore.getState().retryFailedHistory(sessionId);
+  }, [sessionId, hasFailed]);
+
+  useEffect(() => {
+    const retry = () => {
+      const { sessions, historyRequested, retryFailedHistory } = useAppStore.getState();
+      for (const id of historyRequested) if (sessions[id]?.historyLoading) overtaken.add(id);
+      retryFailedHistory();
+    };
     const unsubscribe = desktopBridge()?.onUserEventStreamConnected?.(retry);
     window.addEventListener('online', retry);
     return () => {
