@@ -101,6 +101,7 @@ test('a conversation gets access to folders, works in one of them and gives one 
   });
   const threadId = control.seedThread(userId, { title: 'Garden', messages: 2 });
   await signIn(page, service, email);
+  await page.locator('ul[aria-label="Sessions"] ::-p-text(Garden)').click();
   await shows(talk.transcript).toContain('Answer ');
   const linked = () => talk.textOf('ul[aria-label="Available In This Conversation"] li');
 

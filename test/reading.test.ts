@@ -24,9 +24,10 @@ test('a prompt never sinks while its answer grows, and links lead out of the win
   const { control } = service;
   const { email, userId } = control.createAccount();
   control.seedThread(userId, { title: 'Long talk', messages: 300 });
-  control.seedThread(userId, { messages: 40 });
+  control.seedThread(userId, { title: 'Short talk', messages: 40 });
   await signIn(page, service, email);
-  await page.waitForSelector('[data-message-key]');
+  await page.locator('ul[aria-label="Sessions"] ::-p-text(Short talk)').click();
+  await page.waitForSelector('[data-message-key] ::-p-text(Answer 40)');
 
   await page.evaluate(() => {
     const places: number[] = [];
