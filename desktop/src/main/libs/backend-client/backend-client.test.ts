@@ -157,8 +157,9 @@ test('a connection that died unnoticed takes no request, and what waits on it af
 });
 
 test('whoever reads what is never answered learns of it', async () => {
+  // Long enough for each to reach the service: a late one would count in the next test.
   const limit = AbortSignal.timeout.bind(AbortSignal);
-  const hurry = vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => limit(ms / 1000));
+  const hurry = vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => limit(ms / 10));
   service.answer(() => undefined);
   await expect(client.getUserConfig()).rejects.toThrow('timeout');
   hurry.mockRestore();
