@@ -105,16 +105,26 @@ test('a first message waits for its word, and then both sides read the same', as
 test('what is written stays with its conversation, also when it cannot be sent', async () => {
   service.control.writeTo(accounts[0]!.userId, `@${await usernameOf(accounts[1]!)}`, 'On Friday?');
   await open(ada, 'On Friday');
+  let refuse = () => {};
   const restore = service.control.fail({
     method: 'POST',
     path: /\/reply$/,
+    until: new Promise((resolve) => {
+      refuse = resolve;
+    }),
     status: 503,
     times: Number.POSITIVE_INFINITY,
   });
   await write(ada, 'At eight');
   await ada.keyboard.press('Enter');
+  await write(ada, 'or nine');
+  for (const _ of 'nine') await ada.keyboard.press('ArrowLeft');
+  refuse();
   await ada.waitForSelector('main [role="alert"]');
-  expect([await draft(ada), await messages(ada)]).toEqual(['At eight', ['You: On Friday?']]);
+  // It comes back in front of what is being written, and the caret stays there.
+  await ada.keyboard.type('at ');
+  const whole = 'At eight\nor at nine';
+  expect([await draft(ada), await messages(ada)]).toEqual([whole, ['You: On Friday?']]);
   const picker = await ada.waitForSelector('main input[type="file"]');
   await (picker as ElementHandle<HTMLInputElement>).uploadFile(join(import.meta.dirname, '../icon.png'));
   const file = 'main [aria-label="Attachments"] ::-p-text(icon.png)';
@@ -123,11 +133,11 @@ test('what is written stays with its conversation, also when it cannot be sent',
   await expect.poll(() => draft(ada)).toBe('');
   expect(await ada.$(file)).toBe(null);
   await open(ada, 'On Friday');
-  await expect.poll(() => draft(ada)).toBe('At eight');
+  await expect.poll(() => draft(ada)).toBe(whole);
   await ada.waitForSelector(file);
   restore();
   await press(ada, 'Send reply');
-  await expect.poll(() => messages(ada)).toEqual(['You: On Friday?', 'You: At eight']);
+  await expect.poll(() => messages(ada)).toEqual(['You: On Friday?', `You: ${whole}`]);
   await expect.poll(() => list(sam)).toContain('At eight');
 });
 

@@ -13,7 +13,13 @@ interface PromptFieldProps extends Omit<ComponentProps<'textarea'>, 'value' | 'd
  */
 export function PromptField({ ref, text, onText, className, ...rest }: PromptFieldProps) {
   useLayoutEffect(() => {
-    if (ref.current && ref.current.value !== text) ref.current.value = text;
+    const field = ref.current;
+    if (!field || field.value === text) return;
+    const behind = field.value.slice(field.selectionEnd);
+    field.value = text;
+    // What comes back into the field, or leaves it, stands in front of what is being written: the caret stays there.
+    const caret = text.length - behind.length;
+    if (behind && text.endsWith(behind)) field.setSelectionRange(caret, caret);
   }, [ref, text]);
   return (
     <textarea

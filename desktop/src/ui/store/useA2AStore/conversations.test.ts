@@ -200,12 +200,13 @@ test('a reply that was taken without an answer leaves the composer when it appea
   await sent.answer({}, 504);
   await (await take('c/messages')).answer({ messages: [message(1)] });
   expect([await reply, shown(), messageDraft(place)]).toEqual([false, ['m1'], 'Hi ']);
+  expect(store().error).toBe('Failed to send reply');
 
   const payload = { sessionId: '', conversationId: 'c', messageId: 'm2' };
   store().handleServerEvent({ type: 'a2a.conversation_updated', payload });
   const { client_message_id } = sent.body;
   await (await take('c/messages')).answer({ messages: [message(2, { metadata: { client_message_id } })] });
-  expect([shown(), messageDraft(place)]).toEqual([['m1', 'm2'], '']);
+  expect([shown(), messageDraft(place), store().error]).toEqual([['m1', 'm2'], '', null]);
 });
 
 test('what was written behind a word to the own agent stays a word to it once that has arrived', async () => {

@@ -111,7 +111,8 @@ export function createOpenConversation({ get, set, user }: A2AAccess, list: Conv
       messagesHistoryError: null,
       ...(keepsPaging ? {} : { ...pagingOf(lastPage), messagesLoadingOlder: false }),
     });
-    forgetArrived(conversationId, messages);
+    // That it could not be sent is no longer true.
+    forgetArrived(conversationId, messages, () => set(NO_ERROR));
     const position = positionOf(lastPage);
     const mayMove = isBehind || afterSequence !== undefined || !positions.has(conversationId);
     if (mayMove && Number.isFinite(position)) {

@@ -75,8 +75,16 @@ export function endReply(conversationId: string, id: string, isSettled: boolean)
 export const findReply = (messages: A2AMessage[], id: string): A2AMessage | undefined =>
   messages.find(({ metadata }) => metadata?.client_message_id === id);
 
-/** One that has arrived after all is no longer to be sent: it leaves the composer, and what was written since stays. */
-export function forgetArrived(conversationId: string, messages: A2AMessage[], isLastLook = false): void {
+/**
+ * One that has arrived after all is no longer to be sent: it leaves the composer, and what was written since stays. Then
+ * `onForgotten` is called.
+ */
+export function forgetArrived(
+  conversationId: string,
+  messages: A2AMessage[],
+  onForgotten: () => void,
+  isLastLook = false,
+): void {
   const reply = keptDraft<UnansweredReply>(nameOf(conversationId));
   if (!reply || underWay.has(reply.id) || !findReply(messages, reply.id)) return;
   const place = draftTo.conversation(conversationId);
@@ -91,8 +99,9 @@ export function forgetArrived(conversationId: string, messages: A2AMessage[], is
     changeMessageFiles(place, (files) => files.filter(({ uploadId = '' }) => !sent.includes(uploadId)));
   } else if (!isLastLook) {
     // It may be just about to come back into the composer.
-    setTimeout(() => forgetArrived(conversationId, messages, true));
+    setTimeout(() => forgetArrived(conversationId, messages, onForgotten, true));
     return;
   }
   endReply(conversationId, reply.id, true);
+  onForgotten();
 }
