@@ -186,8 +186,10 @@ test('older messages come in front of what is being read, which stays where it i
 
   // What the agent says meanwhile moves nothing; what the user says leads to the end.
   control.prompt(userId, threadId, 'Go on #text');
-  await control.settled(threadId);
+  await shows(talk.transcript).toContain('Here is a plain answer');
   await expectNothingMoved();
+  // Written any sooner it would wait above the composer, and lead nowhere.
+  await page.waitForSelector('::-p-aria([name="Stop session"])', { hidden: true });
   await page.focus('textarea');
   await talk.write('And then?');
   await expect.poll(toEnd, { timeout: 10_000 }).toBeLessThan(3);
@@ -254,10 +256,10 @@ test('what fails says so, and nothing that was written is lost', async () => {
   await shows(talk.transcript).toMatch(/Answer this letter.*letter\.txt/);
 
   // The agent works on while nobody can hear it.
-  await talk.write('#wait #text');
-  await isTaken(control, '#wait #text');
-  // The stream of the turn before may still be open.
-  await control.streamOpened(threadId);
+  await talk.write('#markdown #wait #text');
+  await isTaken(control, '#markdown #wait #text');
+  // The stream of the turn before may still be open, and its end not yet heard.
+  await shows(talk.transcript).toContain('A week of small experiments');
   await control.goDown();
   await shows(() => talk.textOf('[role="status"]')).toContain('Connection lost. Reconnecting…');
   await talk.write('And the next one');

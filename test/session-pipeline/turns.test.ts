@@ -139,6 +139,19 @@ test('a second prompt while the first is worked on', async () => {
   expect(client.session(id)?.queuedPrompts).toEqual([]);
 });
 
+test('a prompt that comes to wait while the stream is being opened is known to wait', async () => {
+  const { control } = service;
+  const letGo = control.hold({ path: /\/api\/chat\/events\// });
+  const id = await client.start('#wait');
+  await expect.poll(() => control.requests('GET', `/api/chat/events/${id}`)).toHaveLength(1);
+  await client.continue(id, 'On its heels');
+  await isTaken(control, 'On its heels');
+  letGo();
+  await client.until(() => client.session(id)?.queuedPrompts.some(({ confirmed }) => confirmed));
+  control.release(id);
+  await expectSameTranscript(id);
+});
+
 test('a stopped turn keeps what the agent had said', async () => {
   const id = await client.start('#stream:50 #wait');
   await client.until(() => client.session(id)?.messages.some(({ type }) => type === 'assistant'));

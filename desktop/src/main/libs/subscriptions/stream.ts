@@ -41,8 +41,6 @@ export async function readStream(subscription: Subscription): Promise<StreamEnd>
   const closedHere = (): StreamEnd =>
     subscription.isDoubted ? { kind: 'failed', message: 'The stream did not end' } : { kind: 'reopen' };
   try {
-    if (!persistent) await announceQueue(subscription, stream.signal);
-    if (stream.signal.aborted) return closedHere();
     const session = subscription.fromStart ? undefined : store.getSession(sessionId);
     const markers = createMarkers(subscription, Boolean(session?.lastEventId));
     console.log(
@@ -60,6 +58,9 @@ export async function readStream(subscription: Subscription): Promise<StreamEnd>
       subscription.isCutOff = false;
       hub.broadcastSessionExecutionPhase(sessionId, null);
     }
+    // Only an open stream tells of prompts that come to wait from now on: read any sooner, the queue could miss one.
+    if (!persistent) await announceQueue(subscription, stream.signal);
+    if (stream.signal.aborted) return closedHere();
     const caughtUp = markers.catchUp();
     const onEvent = (name: string, data: Record<string, unknown>) => {
       // Once the stream has been closed here it comes again.

@@ -358,6 +358,13 @@ describe('a session', () => {
     undo();
   });
 
+  test('keeps a prompt that is still on its way while the service knows of none that waits', () => {
+    receive(created('a'), status('a', 'running'));
+    app().setQueuedPrompt('a', item);
+    receive({ type: 'stream.user_message_pending_cleared', payload: { sessionId: 'a' } });
+    expect(session().queuedPrompts).toEqual([item]);
+  });
+
   test('has a prompt among the waiting again that was thought to be taken up', () => {
     const pending: ServerEvent = {
       type: 'stream.user_message_pending',

@@ -35,7 +35,10 @@ export const streamEvents: EventHandlers = {
   /** At the end of a turn the queue may still hold prompts, where it failed for instance: there the queue check decides. */
   'stream.user_message_pending_cleared': (store, { sessionId }) =>
     updateSession(store, sessionId, (record) =>
-      record.status === 'running' && record.queuedPrompts.length ? { ...record, queuedPrompts: [] } : record,
+      record.status === 'running' && record.queuedPrompts.some(({ confirmed }) => confirmed)
+        ? // One that is still on its way there can't be missed in the service's queue.
+          { ...record, queuedPrompts: record.queuedPrompts.filter(({ confirmed }) => !confirmed) }
+        : record,
     ),
 
   /** Also where it is no longer thought to wait: the transcript must not show what nobody will take up. */
