@@ -31,9 +31,11 @@ test('one line is enough to begin, and everything is there again the next day', 
   await signIn(page, service, email);
   await page.waitForSelector('::-p-aria([name="Choose agent: Mika"])');
   await page.waitForSelector('button[aria-label^="Choose folder: …"]');
-  await startSession(page, 'Find a name for the boat #think #wait #text');
+  const first = 'Find a name for the boat #think #wait #text';
+  await startSession(page, first);
   await shows(talk.transcript).toContain('Find a name for the boat');
   await isWorking();
+  await isTaken(control, first);
   const { threadId } = control.threads(userId).find(({ isExecuting }) => isExecuting)!;
 
   // What waits stands in one place, can be taken back, and joins the transcript in its turn.

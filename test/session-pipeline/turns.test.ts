@@ -263,13 +263,15 @@ test('a prompt that finds the disk full comes back, and leaves nothing at work',
 test('stopped and deleted before the service has taken the prompt', async () => {
   const isExecuting = (id: string) =>
     service.control.threads(userId).find(({ threadId }) => threadId === id)?.isExecuting;
-  service.control.fail({ path: '/api/chat/message', delayMs: 200, times: 2 });
+  const letGo = service.control.hold({ path: '/api/chat/message' });
   const [stopped, deleted] = [await client.start('#wait'), await client.start('#wait')];
   await client.continue(stopped, 'Not sent yet');
-  await Promise.all([
+  const ended = Promise.all([
     client.send({ type: 'session.stop', payload: { sessionId: stopped } }),
     client.send({ type: 'session.delete', payload: { sessionId: deleted } }),
   ]);
+  letGo();
+  await ended;
   expect([isExecuting(stopped), isExecuting(deleted)]).toEqual([false, undefined]);
   await client.idle(stopped);
   expect(client.session(deleted)).toBeUndefined();

@@ -37,7 +37,7 @@ export const permissionResponse: ClientEventHandler<'permission.response'> = asy
       return;
     }
     console.error('Failed to send interrupt feedback:', error);
-    report(store, sessionId, { type: 'refused', error: messageOf(error) });
+    report(store, sessionId, { type: 'refused', error: messageOf(error), answeredAt: sentAt });
     inBackground(recheckSession(sessionId), `[ipc-handlers] Failed to look up ${sessionId}:`);
   } finally {
     answering.delete(key);

@@ -58,6 +58,26 @@ const cases: Case[] = [
     'running',
   ],
   [
+    'an answer that is refused before the word that its question waits',
+    [
+      [0, sent],
+      [1, sent],
+      [2, taken(0)],
+      [9, { ...refused, answeredAt: 1 } as WorkFact],
+    ],
+    'error',
+  ],
+  [
+    'an answer that gets no word back, and with which the agent goes on',
+    [
+      [0, began],
+      [1, sent],
+      [2, began],
+      [9, { ...refused, answeredAt: 1 } as WorkFact],
+    ],
+    'running',
+  ],
+  [
     'refused, and the next one is on its way',
     [
       [0, sent],

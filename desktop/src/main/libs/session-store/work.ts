@@ -14,8 +14,8 @@ export type WorkFact =
   | { type: 'sent' }
   /** The service has it; `sentAt` is the moment at which it left. */
   | { type: 'taken'; sentAt: number }
-  /** It was refused, or got no answer. */
-  | { type: 'refused'; error: string }
+  /** It was refused, or got no answer; `answeredAt` is the moment at which it left, where it answers a question. */
+  | { type: 'refused'; error: string; answeredAt?: number }
   /** It was taken back, or nobody waits for it any more. */
   | { type: 'given up' }
   /** An event tells that a turn has begun. */
@@ -78,9 +78,15 @@ export function workAfter(work: Work, fact: WorkFact, now: number): Work {
       return work.beganAt > fact.sentAt ? answered : told(answered, 'running', now);
     }
     case 'refused': {
-      const answered = withoutOne(work);
+      const { error, answeredAt } = fact;
+      // A question may be here before the word that the agent waits for its answer.
+      const isWaiting = work.turn === 'running' && answeredAt !== undefined && work.beganAt <= answeredAt;
+      const answered: Work = {
+        ...withoutOne(work),
+        ...(isWaiting && { turn: 'suspended', toldAt: Number.NEGATIVE_INFINITY }),
+      };
       // The prompt failed, not what the agent is at work on.
-      return statusOf(answered) === 'idle' ? { ...answered, error: fact.error } : answered;
+      return statusOf(answered) === 'idle' ? { ...answered, error } : answered;
     }
     case 'given up':
       return withoutOne(work);
