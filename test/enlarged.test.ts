@@ -124,9 +124,10 @@ test.each([
     await page.keyboard.press('Enter');
     await choose('button "Accept Sam Reed"');
     await isAt('tab "Requests"');
-    expect(await log()).toContain('Sam Reed is your contact now.');
+    await expect.poll(log).toContain('Sam Reed is your contact now.');
     await page.keyboard.press('ArrowLeft');
     await page.keyboard.press('Enter');
+    await page.waitForSelector('::-p-aria([name="More options for Sam Reed"])');
     await goTo('button "Ada Byron');
     await page.keyboard.press('End');
     await choose('button "More options for Sam Reed"');

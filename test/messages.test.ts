@@ -174,11 +174,15 @@ test('a new chat says whom it is with, and what was written before is for them',
   const to = `@${await usernameOf(accounts[1]!)}/main`;
   service.control.writeTo(accounts[0]!.userId, to, 'Nobody has read this here');
   await expect.poll(() => list(ada)).toContain('Sam Reed · Mika');
+  const letGo = service.control.hold({ path: '/api/contacts' });
   await press(ada, 'Start new A2A chat');
   await ada.waitForSelector('textarea[aria-label="Message"]:focus');
   await ada.keyboard.type('Shall we?');
   await ada.locator('::-p-aria([name="To"][role="combobox"])').click();
   await ada.keyboard.type('sam');
+  await ada.waitForSelector('[role="status"]::-p-text(Loading agents...)');
+  letGo();
+  await ada.waitForSelector('[role="option"]::-p-text(Sam Reed · Mika)');
   await ada.keyboard.press('Enter');
   await ada.waitForSelector('::-p-aria([name="To"][role="combobox"])::-p-text(Sam Reed · Mika)');
   expect(await ada.$eval('textarea[aria-label="Message"]', ({ value }) => value)).toBe('Shall we?');

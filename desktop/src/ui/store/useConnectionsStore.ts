@@ -43,6 +43,7 @@ interface ConnectionsState {
   loadPendingSent: () => Promise<void>;
   loadPendingCount: () => Promise<void>;
   sendRequest: (username: string, message?: string) => Promise<{ outcome: string }>;
+  /** Whoever accepts reads the connections after it. */
   accept: (id: string) => Promise<void>;
   decline: (id: string) => Promise<void>;
   remove: (id: string) => Promise<void>;
@@ -158,9 +159,7 @@ export const useConnectionsStore = create<ConnectionsState>()((set, get) => {
       return reply;
     },
     accept: async (id) => {
-      if (!(await write('POST', `${encodeURIComponent(id)}/accept`))) return;
-      dropReceived(id);
-      await get().loadConnections();
+      if (await write('POST', `${encodeURIComponent(id)}/accept`)) dropReceived(id);
     },
     decline: async (id) => {
       if (await write('POST', `${encodeURIComponent(id)}/decline`)) dropReceived(id);

@@ -13,6 +13,8 @@ interface AgentPickerFieldProps {
   placeholder: string;
   icon: 'target' | 'assistant';
   emptyText: string;
+  /** More of them may be on their way. */
+  isLoading?: boolean;
   disabled?: boolean;
   onChange: (value: string) => void;
 }
@@ -38,7 +40,7 @@ export function AgentPickerField(props: AgentPickerFieldProps) {
         onChange={onChange}
         disabled={props.disabled}
         searchPlaceholder="Search agents..."
-        emptyText={options.length ? 'No matching agents' : emptyText}
+        emptyText={props.isLoading ? 'Loading agents...' : options.length ? 'No matching agents' : emptyText}
         options={options.map((option) => ({
           value: option.value,
           label: option.label,

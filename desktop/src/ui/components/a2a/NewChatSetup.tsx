@@ -22,6 +22,7 @@ export function NewChatSetup({ onCancel }: { onCancel: () => void }) {
   const isProfileLoading = useProfileStore((state) => state.loading);
   const agents = useAgentsStore((state) => state.agents);
   const contacts = useContactsStore((state) => state.contacts);
+  const areContactsLoading = useContactsStore((state) => state.loading);
   const connections = useConnectionsStore((state) => state.connections);
   const [chosenRecipient, setRecipient] = useState(() => keptDraft<string>(RECIPIENT) ?? '');
   const isSending = useA2AStore(({ actionInFlight }) => actionInFlight === 'initiate_conversation');
@@ -49,6 +50,7 @@ export function NewChatSetup({ onCancel }: { onCancel: () => void }) {
         placeholder="Select target"
         icon="target"
         emptyText="No agent targets available"
+        isLoading={areContactsLoading}
         value={recipient?.value ?? ''}
         options={recipients}
         disabled={isSending}

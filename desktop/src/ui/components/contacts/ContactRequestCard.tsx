@@ -23,9 +23,13 @@ export function ContactRequestCard({ request }: RequestCardProps) {
     setBusy(true);
     setError('');
     try {
-      await useConnectionsStore.getState()[decision](request.id);
+      const { [decision]: answer, loadConnections } = useConnectionsStore.getState();
+      await answer(request.id);
       announce(decision === 'accept' ? `${name} is your contact now.` : 'Declined.');
-      if (decision === 'accept') meetPerson(request.username);
+      if (decision === 'decline') return;
+      // Their page needs them in the list, which may come late.
+      await loadConnections();
+      meetPerson(request.username);
     } catch (failure) {
       reportHandled(failure);
       setError(errorText(failure, 'Your answer could not be sent.'));
