@@ -43,8 +43,8 @@ interface ConnectionsState {
   loadPendingSent: () => Promise<void>;
   loadPendingCount: () => Promise<void>;
   sendRequest: (username: string, message?: string) => Promise<{ outcome: string }>;
-  /** Whoever accepts reads the connections after it. */
-  accept: (id: string) => Promise<void>;
+  /** `listed` is when they stand among the connections. Null if somebody else has signed in meanwhile. */
+  accept: (id: string) => Promise<{ listed: Promise<void> } | null>;
   decline: (id: string) => Promise<void>;
   remove: (id: string) => Promise<void>;
   getStatus: (username: string) => Promise<{ status: string } & Record<string, unknown>>;
@@ -159,7 +159,9 @@ export const useConnectionsStore = create<ConnectionsState>()((set, get) => {
       return reply;
     },
     accept: async (id) => {
-      if (await write('POST', `${encodeURIComponent(id)}/accept`)) dropReceived(id);
+      if (!(await write('POST', `${encodeURIComponent(id)}/accept`))) return null;
+      dropReceived(id);
+      return { listed: get().loadConnections() };
     },
     decline: async (id) => {
       if (await write('POST', `${encodeURIComponent(id)}/decline`)) dropReceived(id);

@@ -23,12 +23,15 @@ export function ContactRequestCard({ request }: RequestCardProps) {
     setBusy(true);
     setError('');
     try {
-      const { [decision]: answer, loadConnections } = useConnectionsStore.getState();
-      await answer(request.id);
-      announce(decision === 'accept' ? `${name} is your contact now.` : 'Declined.');
-      if (decision === 'decline') return;
-      // Their page needs them in the list, which may come late.
-      await loadConnections();
+      const { accept, decline } = useConnectionsStore.getState();
+      if (decision === 'decline') {
+        await decline(request.id);
+        return announce('Declined.');
+      }
+      const accepted = await accept(request.id);
+      if (!accepted) return;
+      announce(`${name} is your contact now.`);
+      await accepted.listed;
       meetPerson(request.username);
     } catch (failure) {
       reportHandled(failure);
